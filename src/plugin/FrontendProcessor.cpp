@@ -357,7 +357,7 @@ void FrontendProcessor::updateSuspendState()
     if (getUIUpdater().isSuspended() == hidden)
         return;
 
-    std::vector<juce::WeakReference<Processor>> modules;
+    std::vector<WeakReference<Processor>> modules;
 
     for (Processor::Iterator<Processor> all (rootChain.get()); auto* module = all.getNextProcessor();)
         if (dynamic_cast<SuspendableTimer::Manager*> (module) != nullptr)

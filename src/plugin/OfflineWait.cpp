@@ -70,7 +70,7 @@ void OfflineWait::deliverRequests()
     timeOfDelivery = juce::Time::getMillisecondCounter();
     *isDelivering = true;
 
-    juce::MessageManager::callAsync ([isDelivering = isDelivering, instance = juce::WeakReference<MainController> (&controller)]
+    juce::MessageManager::callAsync ([isDelivering = isDelivering, instance = WeakReference<MainController> (&controller)]
     {
         if (instance != nullptr)
             instance->getLockFreeDispatcher().deliver();

@@ -82,8 +82,6 @@ ModulatorSampler::ModulatorSampler (MainController* controller, const juce::Stri
       LookupTableProcessor (controller),
       sampleMap (std::make_unique<SampleMap> (*this))
 {
-    juce::WeakReference<ModulatorSampler> createMaster (this);
-
     modChains.addChain (*this, "Sample Start", Modulation::GainMode, ModulationChainBufferArray::ChainType::VoiceStartOnly);
     modChains.addChain (*this, "Group Fade");
     finaliseModulationChains();
@@ -124,6 +122,7 @@ ModulatorSampler::ModulatorSampler (MainController* controller, const juce::Stri
 
 ModulatorSampler::~ModulatorSampler()
 {
+    dropWeakReferences();
     setSoundCollector (nullptr);
     keyIndex.reset();
     deleteAllSounds();

@@ -1,6 +1,12 @@
 #include "tests/support/ServedFile.h"
 
+/** A test may change the file once it has got all of it, which is before the server is done. */
 void ServedFile::answer (const LocalServer::Request& request, LocalServer::Connection& connection) const
+{
+    ServedFile (*this).send (request, connection);
+}
+
+void ServedFile::send (const LocalServer::Request& request, LocalServer::Connection& connection) const
 {
     const auto size = content.length();
     const auto isSame = ! comparesVersions || version.contains (request.getHeader ("If-Range"));

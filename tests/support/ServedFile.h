@@ -14,4 +14,7 @@ struct ServedFile
     std::function<void()> pause {};     // now and then
 
     void answer (const LocalServer::Request&, LocalServer::Connection&) const;
+
+private:
+    void send (const LocalServer::Request&, LocalServer::Connection&) const;
 };

@@ -8,7 +8,6 @@ namespace orva
 
 SliderPackData::SliderPackData (juce::UndoManager* managerToUse, PooledUIUpdater* updater) : undoManager (managerToUse)
 {
-    masterReference.getSharedPointer (this);
     enablePooledUpdate (updater);
 }
 
@@ -132,7 +131,7 @@ private:
             data->edit (i, wanted[(size_t) i]);
     }
 
-    const juce::WeakReference<SliderPackData> data;
+    const WeakReference<SliderPackData> data;
     const Values before, after;
 };
 

@@ -4,6 +4,7 @@
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/SpinReadWriteLock.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -74,7 +75,7 @@ public:
         virtual void sliderWasEdited (SliderPackData&, int index) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (EditListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addEditListener (EditListener* l)                      { editListeners.add (l); }
@@ -109,7 +110,7 @@ private:
     Values values;
     WeakListenerList<EditListener> editListeners;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (SliderPackData)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

@@ -86,7 +86,6 @@ Table::GraphPoint Table::GraphPoint::sanitized() const noexcept
 
 Table::Table() : graphPoints (getDiagonal())
 {
-    masterReference.getSharedPointer (this);
 }
 
 Table::~Table()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/SafeChangeBroadcaster.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -32,12 +33,11 @@ public:
         class Listener
         {
         public:
-            Listener() { masterReference.getSharedPointer (this); }
-            virtual ~Listener() { masterReference.clear(); }
+            virtual ~Listener() = default;
             virtual void indexChanged (float newIndex) = 0;
 
         private:
-            JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+            ORVA_WEAK_REFERENCEABLE
         };
     };
 
@@ -93,7 +93,7 @@ private:
     juce::CriticalSection lock;
     juce::Array<GraphPoint> graphPoints;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (Table)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 //==============================================================================

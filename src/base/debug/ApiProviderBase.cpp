@@ -34,9 +34,6 @@ DebugableObjectBase* ApiProviderBase::getDebugObject (const juce::String& token)
 }
 
 //==============================================================================
-ApiProviderBase::Holder::Holder()     { masterReference.getSharedPointer (this); }
-ApiProviderBase::Holder::~Holder()    { masterReference.clear(); }
-
 bool ApiProviderBase::Holder::readProvider (const std::function<void (ApiProviderBase&)>& function)
 {
     auto* provider = getApiProvider();
@@ -50,7 +47,7 @@ bool ApiProviderBase::Holder::readProvider (const std::function<void (ApiProvide
 void ApiProviderBase::Holder::refreshProvider()
 {
     // A copy, because a view may register or delete others.
-    for (auto& view : juce::Array<juce::WeakReference<ApiComponentBase>> (views))
+    for (auto& view : juce::Array<WeakReference<ApiComponentBase>> (views))
         if (view != nullptr)
             view->providerRefreshed();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/debug/DebugInformationBase.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -37,8 +38,8 @@ public:
 class ApiProviderBase::Holder
 {
 public:
-    Holder();
-    virtual ~Holder();
+    Holder() = default;
+    virtual ~Holder() = default;
 
     virtual ApiProviderBase* getApiProvider() = 0;
 
@@ -90,9 +91,9 @@ public:
     RepaintUpdater repaintUpdater;
 
 private:
-    juce::Array<juce::WeakReference<ApiComponentBase>> views;
+    juce::Array<WeakReference<ApiComponentBase>> views;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (Holder)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (Holder)
 };
 
@@ -109,10 +110,10 @@ protected:
     /** Null without a holder, or when it has none. */
     ApiProviderBase* getProvider() const;
 
-    juce::WeakReference<Holder> holder;
+    WeakReference<Holder> holder;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ApiComponentBase)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (ApiComponentBase)
 };
 

@@ -6,10 +6,6 @@
 namespace orva
 {
 
-// The master is made here, not by the first weak reference, which may come from any thread.
-DebugableObjectBase::DebugableObjectBase()    { masterReference.getSharedPointer (this); }
-DebugableObjectBase::~DebugableObjectBase()   { masterReference.clear(); }
-
 std::unique_ptr<DebugInformationBase> DebugableObjectBase::getDebugInformationForProperty (const juce::Identifier&)
 {
     return {};

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <juce_gui_basics/juce_gui_basics.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -21,8 +22,8 @@ public:
         int charPosition = 0;
     };
 
-    DebugableObjectBase();
-    virtual ~DebugableObjectBase();
+    DebugableObjectBase() = default;
+    virtual ~DebugableObjectBase() = default;
 
     /** The kind of object, such as "MidiList"; for an API class the name that scripts write. */
     virtual juce::Identifier getObjectName() const = 0;
@@ -70,7 +71,7 @@ public:
     static juce::String getVarTypeName (const juce::var& value);
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (DebugableObjectBase)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (DebugableObjectBase)
 };
 

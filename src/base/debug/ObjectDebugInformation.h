@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/debug/DebugInformationBase.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -25,7 +26,7 @@ public:
 
 private:
     const int typeOverride;
-    juce::WeakReference<DebugableObjectBase> object;
+    WeakReference<DebugableObjectBase> object;
 };
 
 } // namespace orva

@@ -2,6 +2,7 @@
 
 #include "base/notices/WeakListenerList.h"
 #include "base/system/FileVersion.h"
+#include "base/threads/WeakReference.h"
 
 #include <juce_events/juce_events.h>
 
@@ -39,7 +40,7 @@ public:
         virtual void filesHaveChanged (const Files&) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     ~FileChanges() override                     { cancelPendingUpdate(); }

@@ -5,7 +5,6 @@ namespace orva
 
 PooledUIUpdater::PooledUIUpdater()
 {
-    masterReference.getSharedPointer (this);
     startTimer (tickMilliseconds);
 }
 
@@ -39,7 +38,7 @@ void PooledUIUpdater::callBroadcasters()
     // A listener that sends again without end must not keep this tick for ever.
     auto numLeft = maxWaitingBroadcasters;
 
-    for (juce::WeakReference<Broadcaster> broadcaster; --numLeft >= 0 && waiting.pop (broadcaster);)
+    for (WeakReference<Broadcaster> broadcaster; --numLeft >= 0 && waiting.pop (broadcaster);)
         if (broadcaster != nullptr)
             broadcaster->callPooledListeners();
 }
@@ -70,7 +69,6 @@ void PooledUIUpdater::Broadcaster::callPooledListeners()
 //==============================================================================
 PooledUIUpdater::SimpleTimer::SimpleTimer (PooledUIUpdater* updaterToUse) : updater (updaterToUse)
 {
-    masterReference.getSharedPointer (this);
     start();
 }
 

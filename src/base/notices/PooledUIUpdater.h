@@ -3,6 +3,7 @@
 #include "base/notices/SuspendableTimer.h"
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/LockfreeQueue.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -29,21 +30,20 @@ public:
     class Listener
     {
     public:
-        Listener() { masterReference.getSharedPointer (this); }
-        virtual ~Listener() { masterReference.clear(); }
+        virtual ~Listener() = default;
 
         virtual void handlePooledMessage (Broadcaster*) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     //==============================================================================
     class Broadcaster
     {
     public:
-        Broadcaster() { masterReference.getSharedPointer (this); }
-        virtual ~Broadcaster() { masterReference.clear(); }
+        Broadcaster() = default;
+        virtual ~Broadcaster() = default;
 
         /** Call it before the first message; without an updater, messages go nowhere. */
         void enablePooledUpdate (PooledUIUpdater*);
@@ -61,9 +61,9 @@ public:
 
         std::atomic<bool> pending { false };
         WeakListenerList<Listener> pooledListeners;
-        juce::WeakReference<PooledUIUpdater> updater;
+        WeakReference<PooledUIUpdater> updater;
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Broadcaster)
+        ORVA_WEAK_REFERENCEABLE
         JUCE_DECLARE_NON_COPYABLE (Broadcaster)
     };
 
@@ -83,9 +83,9 @@ public:
 
     private:
         bool running = false;
-        juce::WeakReference<PooledUIUpdater> updater;
+        WeakReference<PooledUIUpdater> updater;
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (SimpleTimer)
+        ORVA_WEAK_REFERENCEABLE
         JUCE_DECLARE_NON_COPYABLE (SimpleTimer)
     };
 
@@ -94,10 +94,10 @@ private:
     void callBroadcasters();
 
     juce::CriticalSection timerLock;
-    juce::Array<juce::WeakReference<SimpleTimer>> simpleTimers;
-    LockfreeQueue<juce::WeakReference<Broadcaster>> waiting { maxWaitingBroadcasters };
+    juce::Array<WeakReference<SimpleTimer>> simpleTimers;
+    LockfreeQueue<WeakReference<Broadcaster>> waiting { maxWaitingBroadcasters };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (PooledUIUpdater)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

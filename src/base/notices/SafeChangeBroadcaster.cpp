@@ -29,7 +29,6 @@ void SafeChangeBroadcaster::Notice::callListeners()
 //==============================================================================
 SafeChangeBroadcaster::SafeChangeBroadcaster() : notice (new Notice (*this))
 {
-    masterReference.getSharedPointer (this);
 }
 
 SafeChangeBroadcaster::~SafeChangeBroadcaster()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/PooledUIUpdater.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -11,15 +12,12 @@ class SafeChangeBroadcaster;
 class SafeChangeListener : public PooledUIUpdater::Listener
 {
 public:
-    SafeChangeListener() { masterReference.getSharedPointer (this); }
-    ~SafeChangeListener() override { masterReference.clear(); }
-
     void handlePooledMessage (PooledUIUpdater::Broadcaster*) override;
 
     virtual void changeListenerCallback (SafeChangeBroadcaster*) = 0;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (SafeChangeListener)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 //==============================================================================
@@ -68,7 +66,7 @@ private:
 
     const juce::ReferenceCountedObjectPtr<Notice> notice;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (SafeChangeBroadcaster)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

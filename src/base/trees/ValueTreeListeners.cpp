@@ -162,7 +162,7 @@ void RemoveListener::setCallback (juce::ValueTree treeToWatch, AsyncMode newMode
         return;
     }
 
-    juce::MessageManager::callAsync ([self = juce::WeakReference<RemoveListener> (this), treeToWatch, newMode, shouldWatchAncestors, newCallback]
+    juce::MessageManager::callAsync ([self = WeakReference<RemoveListener> (this), treeToWatch, newMode, shouldWatchAncestors, newCallback]
     {
         if (self != nullptr)
             self->attach (treeToWatch, newMode, shouldWatchAncestors, newCallback);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_data_structures/juce_data_structures.h>
+#include "base/threads/WeakReference.h"
 
 /** Small members that watch one value tree and call a function when something in it changes.
 
@@ -220,7 +221,6 @@ class RemoveListener : public Base
 public:
     using Callback = std::function<void (juce::ValueTree& removedTree)>;
 
-    RemoveListener() { masterReference.getSharedPointer (this); }
     ~RemoveListener() override;
 
     /** A tree without a parent is watched from the next message on, when it will have one.
@@ -241,7 +241,7 @@ private:
     Callback callback;
     juce::ValueTree parent, tree;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (RemoveListener)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 //==============================================================================

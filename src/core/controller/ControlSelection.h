@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -25,9 +26,9 @@ public:
 
     private:
         friend class ControlSelection;
-        const juce::WeakReference<Processor> module;
+        const WeakReference<Processor> module;
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     ~ControlSelection() override        { cancelPendingUpdate(); }
@@ -49,7 +50,7 @@ private:
 
     juce::CriticalSection lock;
     std::vector<Control> controls;
-    juce::WeakReference<Processor> module;
+    WeakReference<Processor> module;
     WeakListenerList<Listener> listeners;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -27,7 +28,7 @@ private:
     MainController* controller;
     const bool registered;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ControlledObject)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (ControlledObject)
 };
 

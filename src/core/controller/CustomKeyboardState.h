@@ -5,6 +5,7 @@
 #include "base/notices/LockfreeAsyncUpdater.h"
 #include "base/notices/SafeChangeBroadcaster.h"
 #include "base/threads/LockfreeQueue.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -27,7 +28,7 @@ public:
         virtual void handleExpressionMessage (const juce::MidiMessage&) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (ExpressionListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     static constexpr int numColouredKeys = 127, defaultLowestKey = 12;

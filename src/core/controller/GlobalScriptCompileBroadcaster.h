@@ -3,6 +3,7 @@
 #include <optional>
 #include <juce_gui_extra/juce_gui_extra.h>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -28,7 +29,7 @@ public:
     virtual void scriptWasCompiled (JavascriptProcessor*) = 0;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (GlobalScriptCompileListener)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 /** The files that scripts include, and the notice that a script was compiled. */

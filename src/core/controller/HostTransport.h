@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_audio_basics/juce_audio_basics.h>
+#include "base/threads/WeakReference.h"
 #include "base/variables/VariableObject.h"
 #include "core/controller/TempoListener.h"
 
@@ -50,7 +51,7 @@ private:
     const VariableObject::Ptr scriptObject;
     std::atomic<double> tempo { 120.0 }, hostTempo { 120.0 };
     std::atomic<bool> playing { false };
-    juce::Array<juce::WeakReference<TempoListener>> listeners;   // guarded by the audio lock
+    juce::Array<WeakReference<TempoListener>> listeners;   // guarded by the audio lock
 
     JUCE_DECLARE_NON_COPYABLE (HostTransport)
 };

@@ -58,7 +58,6 @@ MainController::MainController (GlobalSettingManager& s, ControllerParts p)
       globalVariables (new VariableObject()),
       controlSelection (std::make_unique<ControlSelection>())
 {
-    juce::WeakReference<MainController> createMaster (this);
     settings.settings = std::make_unique<OrvaSettings::Data> (*this);
     keyboardState->enablePooledUpdate (uiUpdater.get());
 
@@ -254,7 +253,7 @@ void MainController::setCurrentScriptLookAndFeel (juce::ReferenceCountedObjectPt
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
         updateLookAndFeel();
     else
-        juce::MessageManager::callAsync ([self = juce::WeakReference<MainController> (this)]
+        juce::MessageManager::callAsync ([self = WeakReference<MainController> (this)]
         {
             if (self != nullptr)
                 self->updateLookAndFeel();

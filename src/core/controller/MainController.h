@@ -4,6 +4,7 @@
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_data_structures/juce_data_structures.h>
 #include <juce_events/juce_events.h>
+#include "base/threads/WeakReference.h"
 #include "core/controller/ControllerParts.h"
 #include "core/controller/FontRegistry.h"
 #include "core/controller/GlobalScriptCompileBroadcaster.h"
@@ -219,7 +220,7 @@ private:
     std::atomic<RootChain*> rootChain { nullptr };
     std::atomic<bool> beingDestroyed { false }, softBypassAllowed { true };
     std::atomic<double> globalPitchFactor { 1.0 };
-    juce::Array<juce::WeakReference<ControlledObject>, juce::CriticalSection> controlledObjects;
+    juce::Array<WeakReference<ControlledObject>, juce::CriticalSection> controlledObjects;
 
     // The services are built in this order and may use those above them while they are built.
     std::unique_ptr<PooledUIUpdater> uiUpdater;
@@ -254,7 +255,7 @@ private:
     juce::ValueTree embeddedDocumentation;
     std::shared_ptr<MarkdownDatabaseHolder> projectDocHolder;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MainController)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (MainController)
 };
 

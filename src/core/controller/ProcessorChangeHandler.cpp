@@ -23,7 +23,7 @@ void ProcessorChangeHandler::sendProcessorChangeMessage (Processor* processor, E
 
 void ProcessorChangeHandler::handleAsyncUpdate()
 {
-    juce::WeakReference<Processor> processor;
+    WeakReference<Processor> processor;
     auto event = EventType::None;
 
     {

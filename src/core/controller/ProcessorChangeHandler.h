@@ -2,6 +2,7 @@
 
 #include <juce_events/juce_events.h>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -27,7 +28,7 @@ public:
         virtual void moduleTreeChanged (Processor*, EventType) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     ProcessorChangeHandler() = default;
@@ -43,7 +44,7 @@ private:
     void handleAsyncUpdate() override;
 
     juce::CriticalSection changeLock;
-    juce::WeakReference<Processor> changedProcessor;
+    WeakReference<Processor> changedProcessor;
     EventType pendingEvent = EventType::None;
     WeakListenerList<Listener> listeners;
 

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <juce_graphics/juce_graphics.h>
+#include "base/threads/WeakReference.h"
 #include "core/controller/RLottieManager.h"
 
 namespace orva
@@ -41,7 +42,7 @@ public:
 private:
     void updateCanvas();
 
-    const juce::WeakReference<RLottieManager> manager;
+    const WeakReference<RLottieManager> manager;
     void* handle = nullptr;     ///< of the library
     int numFrames = 0, lastRenderedFrame = -1;
     std::atomic<int> currentFrame { 0 };

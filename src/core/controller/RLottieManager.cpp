@@ -9,7 +9,7 @@ namespace orva
 /** As the distribution installs it; the system knows where. */
 static constexpr auto packagedLibrary = "librlottie.so.0-1";
 
-juce::WeakReference<RLottieManager> RLottieManager::getOrCreate (MainController* controller)
+WeakReference<RLottieManager> RLottieManager::getOrCreate (MainController* controller)
 {
     static juce::CriticalSection creation;      // scripts and editors may ask at the same time
     const juce::ScopedLock sl (creation);

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -15,7 +16,7 @@ public:
     virtual ~RLottieManager() = default;
 
     /** The controller's manager. When the library can't be used, the editor shows why. Not on the audio thread. */
-    static juce::WeakReference<RLottieManager> getOrCreate (MainController*);
+    static WeakReference<RLottieManager> getOrCreate (MainController*);
 
     /** Call it before any other operation. A loaded library stays. */
     void init();
@@ -46,7 +47,7 @@ private:
     Functions functions;
     std::unique_ptr<juce::DynamicLibrary> library;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (RLottieManager)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 /** Looks for the library where its installer puts it. */

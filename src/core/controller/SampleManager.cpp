@@ -114,7 +114,12 @@ bool SampleManager::runDeferredCalls()
         mainController.getKillStateHandler().waitUntilVoicesAreKilled();   // after a wait in vain the call runs as well
         setPreloadMessage ({});
 
-        const auto status = current.suspended.call.call();
+        const auto status = [&]
+        {
+            const std::scoped_lock lock (callLock);
+            return current.suspended.call.call();
+        }();
+
         pendingProcessors.remove (current.processor);
 
         if (status == SafeFunctionCall::Status::cancelled)

@@ -6,6 +6,7 @@
 #include "base/notices/GroupedTimer.h"
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/MultiProducerQueue.h"
+#include "base/threads/WeakReference.h"
 #include "core/threads/LockHelpers.h"
 #include "core/threads/SafeFunctionCall.h"
 #include "core/threads/SampleThreadPool.h"
@@ -30,7 +31,7 @@ public:
         virtual void preloadStateChanged (bool isPreloading) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (PreloadListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     explicit SampleManager (MainController&);
@@ -55,6 +56,9 @@ public:
 
     /** Is a deferred call for this module on its way? */
     bool isProcessorPending (const Processor* p) const noexcept    { return pendingProcessors.contains (p); }
+
+    /** Held while a deferred call runs: no module is deleted meanwhile. */
+    LockHelpers::Mutex& getCallLock() noexcept                     { return callLock; }
 
     /** Waits until all deferred calls have run, or for the given time. */
     void waitForDeferredCalls (int timeoutMilliseconds) const;
@@ -152,6 +156,7 @@ private:
     LockHelpers::Mutex sampleLock;
     MultiProducerQueue<DeferredCall> deferredCalls;
     std::atomic<int> numDeferredCalls { 0 };
+    LockHelpers::Mutex callLock;
     SampleThreadPool threadPool;
     PreloadJob preloadJob;
 

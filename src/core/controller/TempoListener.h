@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -15,7 +16,7 @@ public:
     virtual void tempoChanged (double newTempo) = 0;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (TempoListener)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

@@ -3,6 +3,7 @@
 #include <vector>
 #include <juce_events/juce_events.h>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -34,7 +35,7 @@ public:
         virtual void showProgress (double) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Overlay)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Runs the tasks of an instance one after the other. Message thread. */
@@ -48,7 +49,7 @@ public:
             virtual void tasksWereCancelled() = 0;
 
         private:
-            JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+            ORVA_WEAK_REFERENCEABLE
         };
 
         Holder() = default;
@@ -81,7 +82,7 @@ public:
         void reset();
 
         std::vector<std::unique_ptr<ThreadWithQuasiModalProgressWindow>> queue;
-        juce::WeakReference<Overlay> overlay;
+        WeakReference<Overlay> overlay;
         WeakListenerList<Listener> listeners;
         bool firstHasStarted = false;
         int numDone = 0;

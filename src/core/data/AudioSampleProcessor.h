@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/threads/Relaxed.h"
+#include "base/threads/WeakReference.h"
 #include "core/pools/SharedPoolBase.h"
 
 namespace orva
@@ -97,7 +98,7 @@ private:
     int requestOfFile = 0;
 
     juce::CriticalSection loadingLock;      // a preset may be loaded while the user chooses a file: guards what follows
-    juce::WeakReference<AudioPool> pool;
+    WeakReference<AudioPool> pool;
     PooledAudioFile loadedFile;
     std::shared_ptr<const juce::AudioBuffer<float>> audioData;      // the file's, also while the pool reads it again
     juce::NamedValueSet stateOfMissingFile;

@@ -7,7 +7,6 @@ namespace orva
 
 LookupTableProcessor::LookupTableProcessor (MainController* controller) : ownConverter (valueToPercentText)
 {
-    juce::WeakReference<LookupTableProcessor> createMaster (this);
     tableChangeBroadcaster.enablePooledUpdate (&controller->getUIUpdater());
 }
 

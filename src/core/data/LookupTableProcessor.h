@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 #include "base/data/Table.h"
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -47,7 +48,7 @@ private:
     struct SourceConverter
     {
         Converter converter;
-        juce::WeakReference<Processor> source;
+        WeakReference<Processor> source;
     };
 
     void applyValueTextConverter();
@@ -58,7 +59,7 @@ private:
     std::atomic<ReadPosition> lastReadPosition { ReadPosition() };
     static_assert (std::atomic<ReadPosition>::is_always_lock_free);
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (LookupTableProcessor)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

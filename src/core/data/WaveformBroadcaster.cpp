@@ -5,7 +5,6 @@ namespace orva
 
 WaveformBroadcaster::WaveformBroadcaster()
 {
-    juce::WeakReference<WaveformBroadcaster> createMaster (this);
 }
 
 WaveformBroadcaster::~WaveformBroadcaster()

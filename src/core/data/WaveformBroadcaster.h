@@ -4,6 +4,7 @@
 #include <functional>
 #include "base/notices/SuspendableTimer.h"
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -33,15 +34,14 @@ public:
     class Display
     {
     public:
-        Display()             { juce::WeakReference<Display> createMaster (this); }
-        virtual ~Display()    = default;
+        virtual ~Display() = default;
 
         /** Which of the module's waveforms it draws. */
         virtual int getDisplayIndex() const = 0;
         virtual void waveformChanged (const WaveformValues&) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Display)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addWaveformDisplay (Display*);
@@ -61,7 +61,7 @@ private:
     std::atomic<bool> updatePending { false };
     WeakListenerList<Display> displays;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (WaveformBroadcaster)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

@@ -54,7 +54,7 @@ bool EffectProcessor::isAudible (const juce::AudioBuffer<float>& buffer, int sta
 
 void EffectProcessor::setChainValueText (int chainIndex, std::function<juce::String (float)> toText)
 {
-    modChains.getChain (chainIndex)->valueToTextConverter = [effect = juce::WeakReference<Processor> (this), toText = std::move (toText)] (float value)
+    modChains.getChain (chainIndex)->valueToTextConverter = [effect = WeakReference<Processor> (this), toText = std::move (toText)] (float value)
     {
         return effect != nullptr ? toText (value) : valueToPercentText (value);
     };

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <mutex>
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -83,7 +84,7 @@ public:
         int connectionLimit = 0;
         Relaxed<int> numSourceChannels { 2 }, numDestinationChannels { 2 };
         std::array<Relaxed<int>, maxChannels> connections, sends;
-        juce::WeakReference<Processor> targetProcessor;
+        WeakReference<Processor> targetProcessor;
     };
 
     MatrixData& getMatrix() noexcept                { return matrix; }

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace juce { class PopupMenu; }
@@ -63,7 +64,7 @@ public:
     Constrainer* getConstrainer() const noexcept    { return constrainer; }
 
 protected:
-    juce::WeakReference<Processor> owner;
+    WeakReference<Processor> owner;
 
 private:
     std::unique_ptr<Constrainer> ownedConstrainer;

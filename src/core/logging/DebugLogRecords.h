@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/events/OrvaEvent.h"
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 #include <variant>
@@ -89,7 +90,7 @@ struct Message
     int callbackIndex = 0;
     double time = 0.0; ///< in seconds since logging was started
     Location location = Location::Empty;
-    juce::WeakReference<Processor> processor;
+    WeakReference<Processor> processor;
     juce::String text; ///< a name that tells more about the location
 };
 

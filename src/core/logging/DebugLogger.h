@@ -2,6 +2,7 @@
 
 #include "base/events/OrvaEventBuffer.h"
 #include "base/threads/LockfreeQueue.h"
+#include "base/threads/WeakReference.h"
 #include "core/logging/DebugLogRecords.h"
 
 #include <deque>
@@ -57,8 +58,7 @@ public:
     class Listener
     {
     public:
-        Listener() { masterReference.getSharedPointer (this); }
-        virtual ~Listener() { masterReference.clear(); }
+        virtual ~Listener() = default;
 
         virtual void logStarted() {}
         virtual void logStopped() {}
@@ -66,7 +66,7 @@ public:
         virtual void dumpStateChanged (bool /*isDumping*/) {}
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addListener (Listener* l)              { listeners.add (l); }

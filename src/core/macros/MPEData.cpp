@@ -210,7 +210,7 @@ void MPEData::restoreNow (const juce::ValueTree& tree)
 //==============================================================================
 void MPEData::sendAsyncNotificationMessage (MpeModule* modulator, EventType type)
 {
-    const juce::WeakReference<Processor> processor (modulator != nullptr ? modulator->getMpeProcessor() : nullptr);
+    const WeakReference<Processor> processor (modulator != nullptr ? modulator->getMpeProcessor() : nullptr);
 
     getController()->getLockFreeDispatcher().callOnMessageThread (this, [processor, type] (Dispatchable* target)
     {

@@ -2,6 +2,7 @@
 
 #include <vector>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -57,8 +58,7 @@ public:
     class Listener
     {
     public:
-        Listener()             { juce::WeakReference<Listener> createMaster (this); }
-        virtual ~Listener()    = default;
+        virtual ~Listener() = default;
 
         virtual void mpeModeChanged (bool isEnabled) = 0;
         virtual void mpeModulatorAssigned (MpeModule*, bool wasAssigned) = 0;
@@ -68,7 +68,7 @@ public:
         virtual void mpeConnectionsChanged() {}
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addListener (Listener* l)       { listeners.add (l); }
@@ -89,7 +89,7 @@ private:
 
     std::atomic<bool> mpeEnabled { false };
     juce::CriticalSection connectionLock;
-    std::vector<juce::WeakReference<Processor>> connections;
+    std::vector<WeakReference<Processor>> connections;
     WeakListenerList<Listener> listeners;
 
     JUCE_DECLARE_NON_COPYABLE (MPEData)

@@ -153,8 +153,6 @@ void MacroControlBroadcaster::MacroControlData::updateParameter (const MacroCont
 MacroControlBroadcaster::MacroControlBroadcaster (Processor& chain)
     : ownerChain (chain)
 {
-    juce::WeakReference<MacroControlBroadcaster> createMaster (this);
-
     for (int i = 0; i < numMacros; ++i)
     {
         auto& macro = macroControls[static_cast<size_t> (i)];
@@ -267,7 +265,7 @@ void MacroControlBroadcaster::connectionChanged (int macroIndex, Processor* proc
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
         return connectionListeners.call ([=] (auto& l) { l.macroConnectionChanged (macroIndex, processor, parameterIndex, wasAdded); });
 
-    juce::MessageManager::callAsync ([=, self = juce::WeakReference (this), module = juce::WeakReference (processor)]
+    juce::MessageManager::callAsync ([=, self = WeakReference (this), module = WeakReference (processor)]
     {
         // A module that has gone meanwhile is null: widgets of it still hear that the connection has ended.
         if (self != nullptr && (module != nullptr || ! wasAdded))
@@ -286,7 +284,7 @@ void MacroControlBroadcaster::sendMacroConnectionChangeMessageForAll (bool wasAd
     if (changes.empty())
         return;
 
-    juce::MessageManager::callAsync ([self = juce::WeakReference (this), changes = std::move (changes), wasAdded]
+    juce::MessageManager::callAsync ([self = WeakReference (this), changes = std::move (changes), wasAdded]
     {
         for (const auto& [macroIndex, connection] : changes)
             if (self != nullptr && connection.processor != nullptr)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/macros/MacroControlBroadcaster.h"
 #include "core/tree/Processor.h"
 
@@ -60,7 +61,7 @@ protected:
 private:
     MacroControlBroadcaster* getMacroChain() const;
 
-    juce::WeakReference<Processor> processor;
+    WeakReference<Processor> processor;
     int parameterIndex = -1, macroIndex = -1;
     juce::String name;
     bool useUndoManager = true, controlEnabled = true, parameterMenuEnabled = true;

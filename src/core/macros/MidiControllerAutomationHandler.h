@@ -3,6 +3,7 @@
 #include <vector>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include "base/notices/SafeChangeBroadcaster.h"
+#include "base/threads/WeakReference.h"
 #include "core/macros/MPEData.h"
 
 namespace orva
@@ -31,7 +32,7 @@ public:
         /** The value for the controller's data byte: inverted, ranged and snapped. */
         float getTargetValue (int controllerValue) const;
 
-        juce::WeakReference<Processor> processor;
+        WeakReference<Processor> processor;
         int attribute = -1;
         juce::Identifier attributeId;                                   ///< for a script that is compiled again
         juce::NormalisableRange<double> parameterRange { 0.0, 1.0 };    ///< what the controller sweeps

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/data/UndoStep.h"
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -20,7 +21,7 @@ public:
 private:
     void go (Way) override;
 
-    const juce::WeakReference<Processor> processor;
+    const WeakReference<Processor> processor;
     const int parameterIndex;
     const juce::String parameterName;
     const float newValue, oldValue;

@@ -6,13 +6,9 @@ namespace orva
 MidiProcessor::MidiProcessor (MainController* controller, const juce::String& id)
     : Processor (controller, id, 1)
 {
-    juce::WeakReference<MidiProcessor> createMaster (this);
 }
 
-MidiProcessor::~MidiProcessor()
-{
-    masterReference.clear();
-}
+MidiProcessor::~MidiProcessor() = default;
 
 juce::ValueTree MidiProcessor::exportAsValueTree() const
 {

@@ -67,7 +67,6 @@ private:
     ModulatorSynth* ownerSynth = nullptr;
     std::atomic<int> synthTimerIndex { -1 };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MidiProcessor)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (MidiProcessor)
 };
 

@@ -8,7 +8,6 @@ static const juce::Identifier intensityId ("Intensity"), bipolarId ("Bipolar");
 Modulator::Modulator (MainController* controller, const juce::String& id, int voices)
     : Processor (controller, id, voices)
 {
-    juce::WeakReference<Modulator> createMaster (this);
 }
 
 void Modulator::prepareToPlay (double newSampleRate, int samplesPerBlock)

@@ -42,7 +42,6 @@ protected:
 private:
     juce::Colour colour;    // transparent: none was chosen
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (Modulator)
 };
 
 } // namespace orva

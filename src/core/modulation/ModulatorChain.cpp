@@ -78,7 +78,7 @@ private:
     /** Writes a table value as what the modulator makes of it in this chain. */
     std::function<juce::String (float)> createTableConverter (Modulator& child) const
     {
-        return [modulator = juce::WeakReference<Modulator> (&child), converter = modulatorChain.valueToTextConverter] (float tableValue)
+        return [modulator = WeakReference<Modulator> (&child), converter = modulatorChain.valueToTextConverter] (float tableValue)
         {
             if (auto* modulation = dynamic_cast<Modulation*> (modulator.get()))
                 return converter (modulation->getContribution (tableValue));

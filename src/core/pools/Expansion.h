@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/pools/FileHandlerBase.h"
 
 #include <juce_data_structures/juce_data_structures.h>
@@ -49,7 +50,7 @@ protected:
 private:
     const juce::File root;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (Expansion)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

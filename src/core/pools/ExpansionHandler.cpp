@@ -12,7 +12,6 @@ namespace orva
 
 ExpansionHandler::ExpansionHandler (MainController* owner) : controller (owner)
 {
-    masterReference.getSharedPointer (this);    // the sample-loading thread refers to this
 }
 
 ExpansionHandler::~ExpansionHandler()
@@ -294,7 +293,7 @@ void ExpansionHandler::install (const juce::String& name, const juce::File& reso
     if (! description.existsAsFile() || ! description.replaceFileIn (Expansion::getInfoFile (folder, Expansion::Intermediate)))
         return;
 
-    juce::MessageManager::callAsync ([handler = juce::WeakReference<ExpansionHandler> (this)]
+    juce::MessageManager::callAsync ([handler = WeakReference<ExpansionHandler> (this)]
     {
         if (handler != nullptr)
             handler->createAvailableExpansions();

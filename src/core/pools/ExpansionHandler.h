@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "codec/OlacArchiver.h"
 #include "core/pools/Expansion.h"
 #include "core/pools/SharedPoolBase.h"
@@ -30,12 +31,12 @@ public:
         /** Messages of installations and failed initialisations. They may come on the sample-loading thread. */
         virtual void logMessage (const juce::String& /*message*/, bool /*isCritical*/) {}
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     struct ErrorEntry
     {
-        juce::WeakReference<Expansion> expansion;
+        WeakReference<Expansion> expansion;
         juce::String message;
     };
 
@@ -149,11 +150,11 @@ private:
     mutable juce::String expansionFolderPath;
 
     juce::Array<ErrorEntry> initialisationErrors;
-    juce::WeakReference<Expansion> currentExpansion;
+    WeakReference<Expansion> currentExpansion;
     double installProgress = 0.0;
     Notifier notifier { *this };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ExpansionHandler)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ExpansionHandler)
 };
 

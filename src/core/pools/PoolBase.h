@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "core/pools/PoolReference.h"
 
 #include <juce_events/juce_events.h>
@@ -31,7 +32,7 @@ public:
         virtual void poolEntryChanged (Reference)       {}
         virtual void poolEntryReloaded (Reference)      {}
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Holds the pool's notices back while it lives, then sends one of its kind. */

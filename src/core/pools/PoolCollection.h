@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/pools/SharedPoolBase.h"
 
 #include <array>
@@ -27,7 +28,7 @@ public:
 private:
     std::array<std::unique_ptr<PoolBase>, FileHandlerBase::numSubDirectories> pools;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (PoolCollection)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PoolCollection)
 };
 

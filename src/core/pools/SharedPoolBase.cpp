@@ -149,8 +149,6 @@ template <typename DataType>
 SharedPoolBase<DataType>::SharedPoolBase (MainController* controller, FileHandlerBase* parent)
     : PoolBase (controller, parent, poolKindOf<DataType>)
 {
-    masterReference.getSharedPointer (this);    // any thread may make handles from now on
-
     if constexpr (std::is_same_v<DataType, juce::AudioBuffer<float>>)
     {
         audioFormats.registerBasicFormats();

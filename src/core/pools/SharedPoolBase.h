@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/pools/PoolBase.h"
 #include "base/notices/FileChanges.h"
 #include "base/pools/SharedFileReference.h"
@@ -122,7 +123,7 @@ public:
     private:
         friend class SharedPoolBase;
 
-        juce::WeakReference<SharedPoolBase> pool;
+        WeakReference<SharedPoolBase> pool;
         EntryPtr strongEntry;
         std::weak_ptr<Entry> weakEntry;
     };
@@ -176,7 +177,7 @@ private:
     std::vector<std::weak_ptr<Entry>> loadedEntries;
     std::vector<EntryPtr> keptEntries;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (SharedPoolBase)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SharedPoolBase)
 };
 

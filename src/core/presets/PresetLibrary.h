@@ -6,6 +6,7 @@
 #include <vector>
 #include <juce_events/juce_events.h>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -49,7 +50,7 @@ public:
         virtual void presetLibraryChanged() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Viewer)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     PresetLibrary();

@@ -14,7 +14,7 @@ PresetWriter::PresetWriter (UserPresetHandler& p, MainController& c) : presets (
 
 void PresetWriter::savePreset (const juce::String& presetName)
 {
-    const auto save = [writer = juce::WeakReference<Dispatchable> (this), presetName]
+    const auto save = [writer = WeakReference<Dispatchable> (this), presetName]
     {
         auto* self = static_cast<PresetWriter*> (writer.get());
         juce::File file;
@@ -77,7 +77,7 @@ void PresetWriter::saveOrAsk (const juce::File& file, const juce::ValueTree& pre
         return save (*this);
 
     controller.getUserPrompt().askYesNo ("Confirm overwrite", PresetBrowserFileHelpers::getQuestion ("replace", file),
-                                             [=, writer = juce::WeakReference<Dispatchable> (this)] (bool isConfirmed)
+                                             [=, writer = WeakReference<Dispatchable> (this)] (bool isConfirmed)
     {
         auto* self = static_cast<PresetWriter*> (writer.get());
 
@@ -90,7 +90,7 @@ void PresetWriter::saveOrAsk (const juce::File& file, const juce::ValueTree& pre
 
 void PresetWriter::askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify)
 {
-    controller.getUserPrompt().askName ("Save Preset", message, suggestion, [=, writer = juce::WeakReference<Dispatchable> (this)] (std::optional<juce::String> name)
+    controller.getUserPrompt().askName ("Save Preset", message, suggestion, [=, writer = WeakReference<Dispatchable> (this)] (std::optional<juce::String> name)
     {
         auto* self = static_cast<PresetWriter*> (writer.get());
 

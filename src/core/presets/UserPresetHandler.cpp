@@ -190,7 +190,7 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
     const auto list = library->findList (root);
 
     if (list == nullptr)
-        return library->callWhenRead (root, [handler = juce::WeakReference<Dispatchable> (this), next, stayInDirectory]
+        return library->callWhenRead (root, [handler = WeakReference<Dispatchable> (this), next, stayInDirectory]
         {
             if (auto* self = static_cast<UserPresetHandler*> (handler.get()))
                 self->loadAdjacentUserPreset (next, stayInDirectory);

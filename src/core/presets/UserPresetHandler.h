@@ -5,6 +5,7 @@
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/Snapshot.h"
+#include "base/threads/WeakReference.h"
 #include "core/presets/InstrumentState.h"
 #include "core/presets/PresetLibrary.h"
 #include "core/presets/PresetPaths.h"
@@ -96,7 +97,7 @@ public:
         virtual void presetFilesChanged() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addListener (Listener* l)          { listeners.add (l); }

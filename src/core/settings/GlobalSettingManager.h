@@ -4,6 +4,7 @@
 #include <memory>
 #include <juce_core/juce_core.h>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -25,7 +26,7 @@ public:
         virtual void onScaleFactorChange (double newScaleFactor) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (ScaleFactorListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Reads what the interface needs from the start: its scale and how it is drawn. */

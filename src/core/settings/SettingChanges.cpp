@@ -66,7 +66,7 @@ static void includeCustomNodes (const MainController& controller, const juce::St
 static void reportBrokenDevice (MainController& controller)
 {
     controller.getUserPrompt().showMessage ("Error initialising driver", "The audio driver could not be opened. The default settings will be loaded.",
-                                            UserPrompt::Icon::error, [weak = juce::WeakReference<MainController> (&controller)]
+                                            UserPrompt::Icon::error, [weak = WeakReference<MainController> (&controller)]
     {
         if (auto* driver = weak != nullptr ? AudioProcessorDriver::find (*weak) : nullptr)
             driver->resetToDefaultDevice();

@@ -259,7 +259,6 @@ private:
     ModulatorSynth* parentGroup = nullptr;
     juce::Colour iconColour;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ModulatorSynth)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynth)
 };
 

@@ -18,8 +18,6 @@ ModulatorSynthChain::ModulatorSynthChain (MainController* controller, const juce
       factoryType (std::make_unique<ModulatorSynthChainFactoryType> (numVoices, this)),
       childChainConstrainer (std::make_unique<NoMidiInputConstrainer>())
 {
-    juce::WeakReference<ModulatorSynthChain> createMaster (this);
-
     finaliseModulationChains();
     outputMix.setGain (1.0f);
 

@@ -99,7 +99,6 @@ private:
     std::unique_ptr<FactoryType::Constrainer> childChainConstrainer;
     juce::String packageName;       // of presets that have one; only kept
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ModulatorSynthChain)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthChain)
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -9,14 +10,13 @@ namespace orva
 class DeferredRepaintTarget
 {
 public:
-    DeferredRepaintTarget()             { juce::WeakReference<DeferredRepaintTarget> createMaster (this); }
-    virtual ~DeferredRepaintTarget()    = default;
+    virtual ~DeferredRepaintTarget() = default;
 
     /** Scripting thread: makes a repaint request again that came on a thread that must not paint. */
     virtual void repaintDeferred() = 0;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (DeferredRepaintTarget)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

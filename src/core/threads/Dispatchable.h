@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -20,11 +21,10 @@ public:
 
     using Function = std::function<Status (Dispatchable*)>;
 
-    Dispatchable()             { juce::WeakReference<Dispatchable> createMaster (this); }
-    virtual ~Dispatchable()    = default;
+    virtual ~Dispatchable() = default;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (Dispatchable)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #include "core/threads/GlobalAsyncModuleHandler.h"
 
 #include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
 #include "core/macros/MacroManager.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
@@ -35,7 +36,7 @@ void GlobalAsyncModuleHandler::removeAsync (Processor* module, const SafeFunctio
 
     module->setPendingDelete (true);
 
-    changeTree (What::Delete, [this, reference = juce::WeakReference<Processor> (module), remove]
+    changeTree (What::Delete, [this, reference = WeakReference<Processor> (module), remove]
     {
         auto* p = reference.get();
 
@@ -75,6 +76,12 @@ void GlobalAsyncModuleHandler::changeTree (What what, const std::function<void()
 }
 
 //==============================================================================
+/** A module may remove others while it goes, as slots do with their effect. */
+static void deleteAll (std::vector<std::unique_ptr<Processor>>& modules)
+{
+    std::exchange (modules, {}).clear();
+}
+
 static void rebuildParent (Processor& module)
 {
     if (auto* parent = module.getParentProcessor())
@@ -123,18 +130,31 @@ void GlobalAsyncModuleHandler::finish (Processor* module, What what)
         mainController.getMacroManager().forgetProcessor (*owned);
         owned->notifyDeleteListeners();
         rebuildParent (*owned);
-        deleteUnused (std::move (owned));
+        unusedModules.push_back (std::move (owned));
+        deleteUnused();
     }
 }
 
-/** Scripts may be using the module on other threads: they no longer find it, and those that had found it are waited for. */
-void GlobalAsyncModuleHandler::deleteUnused (std::unique_ptr<Processor> module)
+/** Scripts use modules with their lock held, and the sample-loading thread while it loads samples into them. Both may take seconds, so
+    the interface doesn't wait for them but tries again. The audio thread leaves its block soon and is waited for. */
+void GlobalAsyncModuleHandler::deleteUnused()
 {
-    const LockHelpers::SafeLock scripts (&mainController, LockHelpers::Type::ScriptLock, ! mainController.isBeingDestroyed());
+    stopTimer();
 
-    module->dropWeakReferences();
+    if (mainController.isBeingDestroyed())
+        return deleteAll (unusedModules);
+
+    const LockHelpers::TryLock scripts (mainController, LockHelpers::Type::ScriptLock);
+    const std::unique_lock loading (mainController.getSampleManager().getCallLock(), std::try_to_lock);
+
+    if (! (scripts.isLocked() && loading))
+        return startTimer (20);
+
+    for (auto& module : unusedModules)
+        module->dropWeakReferences();
+
     mainController.getKillStateHandler().waitForAudioThread();
-    module.reset();
+    deleteAll (unusedModules);
 }
 
 std::unique_ptr<Processor> GlobalAsyncModuleHandler::takePending (Processor* module)
@@ -155,6 +175,8 @@ void GlobalAsyncModuleHandler::deletePendingModules()
 {
     while (auto owned = takePending (nullptr))
         owned->notifyDeleteListeners();
+
+    deleteAll (unusedModules);
 }
 
 } // namespace orva

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <vector>
+#include <juce_events/juce_events.h>
 #include "core/threads/SafeFunctionCall.h"
 
 namespace orva
@@ -10,8 +11,9 @@ namespace orva
 class MainController;
 
 /** Puts modules into the playing tree and takes them out. The change itself runs while no voice plays and with the script lock held,
-    so scripts may walk the tree; the interface hears of it afterwards, and a removed module is deleted on the message thread. */
-class GlobalAsyncModuleHandler
+    so scripts may walk the tree; the interface hears of it afterwards, and a removed module is deleted on the message thread as soon as
+    nobody can be using it. */
+class GlobalAsyncModuleHandler : private juce::Timer
 {
 public:
     enum class What
@@ -21,7 +23,7 @@ public:
     };
 
     explicit GlobalAsyncModuleHandler (MainController&) noexcept;
-    ~GlobalAsyncModuleHandler();
+    ~GlobalAsyncModuleHandler() override;
 
     /** Inserts a module that is ready to play; the function does the insertion. Except on the message thread it has happened when this
         returns. */
@@ -40,12 +42,14 @@ public:
 private:
     void changeTree (What, const std::function<void()>& change);
     void finish (Processor*, What);
-    void deleteUnused (std::unique_ptr<Processor>);
+    void deleteUnused();
+    void timerCallback() override               { deleteUnused(); }
     std::unique_ptr<Processor> takePending (Processor* moduleOrNullForAny);
 
     MainController& mainController;
     juce::CriticalSection pendingLock;
     std::vector<std::unique_ptr<Processor>> pendingModules;   // out of the tree, to be deleted
+    std::vector<std::unique_ptr<Processor>> unusedModules;    // the interface has forgotten them; message thread
 
     JUCE_DECLARE_NON_COPYABLE (GlobalAsyncModuleHandler)
 };

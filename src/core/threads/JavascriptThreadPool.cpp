@@ -327,7 +327,7 @@ void JavascriptThreadPool::repaintPanels()
 {
     const ScopedTaskKind repainting (*this, Kind::LowPriorityCallback);
 
-    deferredPanels.callForEveryElement ([this] (juce::WeakReference<DeferredRepaintTarget>& panel)
+    deferredPanels.callForEveryElement ([this] (WeakReference<DeferredRepaintTarget>& panel)
     {
         const LockHelpers::SafeLock lock (getController(), LockHelpers::Type::ScriptLock);      // panels are deleted with it
 

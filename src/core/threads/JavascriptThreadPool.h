@@ -4,6 +4,7 @@
 #include <optional>
 #include "base/threads/MultiProducerQueue.h"
 #include "base/threads/WakeUp.h"
+#include "base/threads/WeakReference.h"
 #include "core/controller/ControlledObject.h"
 #include "core/threads/DeferredRepaintTarget.h"
 #include "core/threads/LockHelpers.h"
@@ -44,7 +45,7 @@ public:
 
     private:
         Kind kind = Kind::LowPriorityCallback;
-        juce::WeakReference<ScriptTaskTarget> target;
+        WeakReference<ScriptTaskTarget> target;
         Function function;
     };
 
@@ -115,7 +116,7 @@ private:
     TaskQueue<SuspendHelpers::ScopedTicket> compilationQueue { 128 };
     TaskQueue<SuspendHelpers::FreeTicket> lowPriorityQueue { 8192 }, highPriorityQueue { 2048 };
     std::deque<Task> nextCallbacks;         // taken out of the low-priority queue, in their order; scripting thread
-    MultiProducerQueue<juce::WeakReference<DeferredRepaintTarget>> deferredPanels { 1024 };
+    MultiProducerQueue<WeakReference<DeferredRepaintTarget>> deferredPanels { 1024 };
 
     JUCE_DECLARE_NON_COPYABLE (JavascriptThreadPool)
 };

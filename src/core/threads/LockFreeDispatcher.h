@@ -3,6 +3,7 @@
 #include "base/notices/GroupedTimer.h"
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/MultiProducerQueue.h"
+#include "base/threads/WeakReference.h"
 #include "core/threads/Dispatchable.h"
 #include "core/threads/SafeFunctionCall.h"
 
@@ -24,7 +25,7 @@ public:
         virtual void newPresetLoaded() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (PresetLoadListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     explicit LockFreeDispatcher (MainController&);
@@ -78,7 +79,7 @@ public:
     private:
         friend class LockFreeDispatcher;
         std::atomic<LockFreeDispatcher*> dispatcher { nullptr };
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Source)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Any thread. It has to be removed before it dies. */
@@ -100,7 +101,7 @@ public:
 private:
     struct Job
     {
-        juce::WeakReference<Dispatchable> target;
+        WeakReference<Dispatchable> target;
         Dispatchable::Function function;
 
         Dispatchable::Status run();

@@ -17,13 +17,15 @@ SafeFunctionCall::Status SafeFunctionCall::call() const
     if (! hasProcessor)
         return Status::processorWasDeleted;
 
-    if (processor == nullptr)
+    auto* p = processor.get();
+
+    if (p == nullptr)
         return Status::nullPointerCall;
 
-    if (processor->isPendingDelete())
+    if (p->isPendingDelete())
         return Status::processorWasDeleted;
 
-    return callNow (processor.get(), function);
+    return callNow (p, function);
 }
 
 static SafeFunctionCall::Status reportFailure (Processor* processor, const juce::String& reason)

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -38,7 +39,7 @@ public:
 
 private:
     Function function;
-    juce::WeakReference<Processor> processor;
+    WeakReference<Processor> processor;
     bool hasProcessor = false;
 };
 

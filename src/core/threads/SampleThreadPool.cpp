@@ -7,7 +7,6 @@ namespace orva
 
 SampleThreadPool::Job::Job (const juce::String& jobName) : name (jobName)
 {
-    juce::WeakReference<Job> createMaster (this);
 }
 
 SampleThreadPool::Job::~Job()
@@ -99,7 +98,7 @@ void SampleThreadPool::run()
 
     for (int numIdleRounds = 0; ! threadShouldExit(); ++numIdleRounds)
     {
-        for (juce::WeakReference<Job> next; jobQueue.pop (next); numIdleRounds = 0)
+        for (WeakReference<Job> next; jobQueue.pop (next); numIdleRounds = 0)
             runJob (next);
 
         if (numIdleRounds < numNaps)
@@ -120,7 +119,7 @@ void SampleThreadPool::sleepUntilJobComes()
     asleep = false;
 }
 
-void SampleThreadPool::runJob (const juce::WeakReference<Job>& reference)
+void SampleThreadPool::runJob (const WeakReference<Job>& reference)
 {
     auto* job = beginRun (reference);
 
@@ -134,14 +133,14 @@ void SampleThreadPool::runJob (const juce::WeakReference<Job>& reference)
     endRun (reference, status);
 }
 
-SampleThreadPool::Job* SampleThreadPool::beginRun (const juce::WeakReference<Job>& reference)
+SampleThreadPool::Job* SampleThreadPool::beginRun (const WeakReference<Job>& reference)
 {
     const juce::SpinLock::ScopedLockType lock (lifetimeLock);
     currentJob = threadShouldExit() ? nullptr : reference.get();   // requestStop doesn't know a job that starts after it
     return currentJob;
 }
 
-void SampleThreadPool::endRun (const juce::WeakReference<Job>& reference, Job::Status status)
+void SampleThreadPool::endRun (const WeakReference<Job>& reference, Job::Status status)
 {
     const juce::SpinLock::ScopedLockType lock (lifetimeLock);
 

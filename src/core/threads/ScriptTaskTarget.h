@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -11,8 +12,7 @@ class Processor;
 class ScriptTaskTarget
 {
 public:
-    ScriptTaskTarget()             { juce::WeakReference<ScriptTaskTarget> createMaster (this); }
-    virtual ~ScriptTaskTarget()    = default;
+    virtual ~ScriptTaskTarget() = default;
 
     /** The module that this script processor is. */
     virtual Processor* getTaskProcessor() noexcept = 0;
@@ -28,7 +28,7 @@ protected:
     void dropTasks()               { masterReference.clear(); }
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptTaskTarget)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

@@ -21,7 +21,6 @@ void UpdateDispatcher::Listener::enqueueListener()
 
 UpdateDispatcher::UpdateDispatcher()
 {
-    juce::WeakReference<UpdateDispatcher> createMaster (this);
     start();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/threads/LockFreeDispatcher.h"
 
 namespace orva
@@ -34,16 +35,16 @@ public:
         {
             Request (Listener* l, bool s) : listener (l), leadsToSound (s) {}
 
-            const juce::WeakReference<Listener> listener;
+            const WeakReference<Listener> listener;
             const bool leadsToSound;
             std::atomic<bool> cancelled { false }, pending { false };
             Request* next = nullptr;
         };
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)      // first, since the request refers to the listener
+        ORVA_WEAK_REFERENCEABLE      // first, since the request refers to the listener
 
         const juce::ReferenceCountedObjectPtr<Request> request;
-        const juce::WeakReference<UpdateDispatcher> dispatcher;
+        const WeakReference<UpdateDispatcher> dispatcher;
     };
 
     /** It runs from the start. */
@@ -70,7 +71,7 @@ private:
     std::atomic<Request*> newestRequest { nullptr };
     std::atomic<int> numForSound { 0 };     // of the requests, with the one that is served
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (UpdateDispatcher)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (UpdateDispatcher)
 };
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <unordered_map>
 #include <vector>
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -32,7 +33,7 @@ private:
 
     struct Module
     {
-        juce::WeakReference<Processor> processor;
+        WeakReference<Processor> processor;
         std::vector<Given> given;
     };
 

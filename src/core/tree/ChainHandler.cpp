@@ -33,7 +33,7 @@ void Chain::Handler::addForUser (std::unique_ptr<Processor> newProcessor, Proces
 
     // Functions are copied, so they share the module. If it isn't added, it goes with them.
     const auto module = std::make_shared<std::unique_ptr<Processor>> (std::move (newProcessor));
-    const juce::WeakReference<Processor> target (&chain), sibling (siblingToInsertBefore);
+    const WeakReference<Processor> target (&chain), sibling (siblingToInsertBefore);
 
     const auto insert = [this, module, target, sibling] (bool isConfirmed)
     {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <vector>
+#include "base/threads/WeakReference.h"
 #include "core/tree/Chain.h"
 
 namespace orva
@@ -56,14 +57,13 @@ public:
             Cleared          ///< before anything changes, without a module
         };
 
-        Listener()             { juce::WeakReference<Listener> createMaster (this); }
-        virtual ~Listener()    = default;
+        virtual ~Listener() = default;
 
         /** On the thread that changes the chain. */
         virtual void processorChanged (EventType, Processor*) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addListener (Listener* l)                { listeners.add (l); }

@@ -34,8 +34,6 @@ struct Processor::Name
 Processor::Processor (MainController* controller, const juce::String& id, int voices)
     : ControlledObject (controller), editorStateIds { "Folded", "BodyShown", "Visible", "Solo" }, name (new Name (id, nullptr)), numVoices (voices)
 {
-    juce::WeakReference<Processor> createMaster (this);
-
     setEditorState (BodyShown, true);
     setEditorState (Visible, true);
     setEditorState (Solo, false);
@@ -231,6 +229,14 @@ void Processor::notifyDeleteListeners()
 
     for (int i = 0; i < getNumChildProcessors(); ++i)
         getChildProcessor (i)->notifyDeleteListeners();
+}
+
+void Processor::dropWeakReferences() noexcept
+{
+    masterReference.clear();
+
+    for (int i = 0; i < getNumChildProcessors(); ++i)
+        getChildProcessor (i)->dropWeakReferences();
 }
 
 void Processor::prepareToPlay (double newSampleRate, int samplesPerBlock)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vector>
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva
@@ -17,7 +18,7 @@ public:
 
     struct Entry
     {
-        juce::WeakReference<Processor> processor;
+        WeakReference<Processor> processor;
         int depth;    // 0 for the root
     };
 

@@ -127,11 +127,11 @@ Processor* Processor::findParentProcessor (Processor* processor, bool getParentS
     return searchParent (root, processor, getParentSynth);
 }
 
-juce::Array<juce::WeakReference<Processor>> Processor::getGlobalModulators (Processor* root)
+juce::Array<WeakReference<Processor>> Processor::getGlobalModulators (Processor* root)
 {
     static const juce::Identifier containerType ("GlobalModulatorContainer");
 
-    juce::Array<juce::WeakReference<Processor>> modulators;
+    juce::Array<WeakReference<Processor>> modulators;
     Iterator<Processor> iterator (root);
 
     while (auto* p = iterator.getNextProcessor())

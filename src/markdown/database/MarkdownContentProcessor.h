@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "markdown/database/MarkdownDatabaseHolder.h"
 #include "markdown/parser/MarkdownParser.h"
 
@@ -32,7 +33,7 @@ private:
     juce::OwnedArray<MarkdownParser::LinkResolver> linkResolvers;
     juce::OwnedArray<MarkdownParser::ImageProvider> imageProviders;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MarkdownContentProcessor)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (MarkdownContentProcessor)
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "markdown/database/MarkdownDataBase.h"
 
 namespace orva
@@ -23,7 +24,7 @@ public:
         virtual void databaseWasRebuild() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (DatabaseListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Called on the thread of the update. */
@@ -35,7 +36,7 @@ public:
         virtual void serverUpdateFinished (bool /*success*/) {}
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (ServerUpdateListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     MarkdownDatabaseHolder() = default;
@@ -118,7 +119,7 @@ private:
     WeakListenerList<MarkdownContentProcessor> contentProcessors;
     WeakListenerList<DatabaseListener> listeners;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MarkdownDatabaseHolder)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (MarkdownDatabaseHolder)
 };
 

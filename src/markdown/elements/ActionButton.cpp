@@ -47,7 +47,7 @@ juce::Component* MarkdownParser::ActionButton::createComponent (int maxWidth)
     // Another page deletes this element, so the click has to end first.
     button->onClick = [this]
     {
-        juce::MessageManager::callAsync ([parser = juce::WeakReference<MarkdownParser> (&parent), link = MarkdownLink ({}, url)]
+        juce::MessageManager::callAsync ([parser = WeakReference<MarkdownParser> (&parent), link = MarkdownLink ({}, url)]
         {
             if (parser != nullptr)
                 parser->gotoLink (link);

@@ -66,7 +66,7 @@ public:
 
         // The next page deletes this component, so the click has to end first.
         nextButton.setEnabled (links.next.isValid());
-        nextButton.onClick = [this, weakParser = juce::WeakReference<MarkdownParser> (&parser)]
+        nextButton.onClick = [this, weakParser = WeakReference<MarkdownParser> (&parser)]
         {
             juce::MessageManager::callAsync ([weakParser, next = links.next]
             {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "markdown/layout/HtmlTags.h"
 #include "markdown/layout/MarkdownStyleData.h"
 #include "markdown/links/HyperLink.h"
@@ -150,7 +151,7 @@ private:
     juce::OwnedArray<ImageProvider> imageProviders;
     juce::OwnedArray<LinkResolver> linkResolvers;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MarkdownParser)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (MarkdownParser)
 };
 

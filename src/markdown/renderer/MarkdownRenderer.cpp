@@ -28,7 +28,7 @@ private:
 
     const float lastY;
     const MarkdownLink lastLink, newLink;
-    const juce::WeakReference<MarkdownRenderer> renderer;
+    const WeakReference<MarkdownRenderer> renderer;
     bool isNew = true;          // then the link was followed already
 };
 
@@ -157,7 +157,7 @@ void MarkdownRenderer::scrollToY (float y)
 {
     currentY = y;
 
-    juce::MessageManager::callAsync ([renderer = juce::WeakReference<MarkdownRenderer> (this), y]
+    juce::MessageManager::callAsync ([renderer = WeakReference<MarkdownRenderer> (this), y]
     {
         if (renderer != nullptr)
             renderer->listeners.call ([y] (Listener& listener) { listener.scrollToAnchor (y); });

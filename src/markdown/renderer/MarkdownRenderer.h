@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "markdown/parser/MarkdownParser.h"
 #include "markdown/renderer/ViewportWithScrollCallback.h"
 
@@ -26,7 +27,7 @@ public:
         virtual void scrollToAnchor (float y) {}
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     explicit MarkdownRenderer (const juce::String& markdownText = {});
@@ -94,7 +95,7 @@ private:
     juce::WeakReference<juce::Component> targetComponent;
     int componentX = 0, componentStartY = 0, fixedWidth = 0;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MarkdownRenderer)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -19,7 +20,7 @@ public:
         virtual void scrolled (juce::Rectangle<int> visibleArea) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addListener (Listener* listener)       { listeners.add (listener); }

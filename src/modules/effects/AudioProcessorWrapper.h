@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_audio_processors/juce_audio_processors.h>
+#include "base/threads/WeakReference.h"
 #include "core/effects/MasterEffectProcessor.h"
 #include "core/modulation/GlidingModulation.h"
 
@@ -30,14 +31,13 @@ public:
     class Content
     {
     public:
-        Content()             { juce::WeakReference<Content> createMaster (this); }
-        virtual ~Content()    = default;
+        virtual ~Content() = default;
 
         /** Called before the hosted processor is deleted. */
         virtual void hostedProcessorDeleted() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Content)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Message thread. */
@@ -63,7 +63,7 @@ private:
     juce::CriticalSection processorLock;    // the audio thread only tries it
     std::unique_ptr<juce::AudioProcessor> processor;
     juce::String processorId { "unused" };
-    juce::Array<juce::WeakReference<Content>> contents;
+    juce::Array<WeakReference<Content>> contents;
 
     // Audio thread
     juce::AudioBuffer<float> wetBuffer { 2, 0 };

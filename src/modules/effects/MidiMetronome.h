@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/effects/MasterEffectProcessor.h"
 #include "modules/midi/MidiPlayer.h"
 
@@ -47,7 +48,7 @@ private:
     Relaxed<float> volume { 0.25f }, noiseAmount { 0.5f };
 
     juce::String savedPlayerId;                     // until there is a player with this name
-    juce::WeakReference<Processor> connectedPlayer;
+    WeakReference<Processor> connectedPlayer;
     MidiPlayer* player = nullptr;                   // the same for the audio thread; changed with the audio lock held
 
     // Audio thread

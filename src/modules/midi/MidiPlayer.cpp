@@ -502,7 +502,7 @@ bool MidiPlayer::redo()
 
 void MidiPlayer::callListenersLater (void (*call) (MidiPlayer&))
 {
-    juce::MessageManager::callAsync ([self = juce::WeakReference<Processor> (this), call]
+    juce::MessageManager::callAsync ([self = WeakReference<Processor> (this), call]
     {
         if (auto* player = dynamic_cast<MidiPlayer*> (self.get()))
             call (*player);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "core/midi/MidiProcessor.h"
 #include "core/pools/PoolReference.h"
 #include "core/threads/LockFreeDispatcher.h"
@@ -41,7 +42,7 @@ public:
         virtual void sequencesCleared() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (SequenceListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     MidiPlayer (MainController*, const juce::String& id);
@@ -233,7 +234,6 @@ private:
     MidiRecorder recorder;
     RecordingJob recordingJob { *this };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MidiPlayer)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (MidiPlayer)
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "modules/midi/MidiPlayer.h"
 
 namespace orva
@@ -29,11 +30,11 @@ public:
     void changeListenerCallback (SafeChangeBroadcaster*) override;
 
 private:
-    const juce::WeakReference<Processor> player;
+    const WeakReference<Processor> player;
     juce::Font font;
     int lastSequenceValue = -1, lastTrackValue = 0;     // the player's attributes
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (MidiPlayerBaseType)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (MidiPlayerBaseType)
 };
 

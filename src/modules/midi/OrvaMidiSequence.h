@@ -8,6 +8,7 @@
 #include "base/events/OrvaEvent.h"
 #include "base/threads/Relaxed.h"
 #include "base/threads/SpinReadWriteLock.h"
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -161,7 +162,7 @@ private:
     Relaxed<int> currentTrackIndex { 0 };
     Relaxed<int> lastPlayedIndex { -1 };    // where the search for the next event begins
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (OrvaMidiSequence)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (OrvaMidiSequence)
 };
 

@@ -78,7 +78,7 @@ void GlobalModulator::connectAwaited()
 /** Writes a value of the target's table as what this module makes of it in its own chain. */
 LookupTableProcessor::Converter GlobalModulator::createValueTextConverter() const
 {
-    return [weakModule = juce::WeakReference<Modulator> (&module)] (float value)
+    return [weakModule = WeakReference<Modulator> (&module)] (float value)
     {
         auto* modulation = dynamic_cast<Modulation*> (weakModule.get());
         auto* chain = modulation != nullptr ? dynamic_cast<ModulatorChain*> (weakModule->getParentProcessor()) : nullptr;

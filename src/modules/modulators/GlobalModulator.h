@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/data/LookupTableProcessor.h"
 #include "core/modulation/Modulator.h"
 #include "modules/synths/GlobalModulatorContainer.h"
@@ -76,11 +77,11 @@ private:
     mutable MidiTable table;
     Relaxed<bool> useTable { false }, inverted { false };
 
-    juce::WeakReference<GlobalModulatorContainer> connectedContainer;
-    juce::WeakReference<Processor> targetModulator;
+    WeakReference<GlobalModulatorContainer, Processor> connectedContainer;
+    WeakReference<Processor> targetModulator;
     juce::String awaitedConnection;
     std::shared_ptr<const GlobalModulatorContainer::SharedValues> source;    // changed with the audio lock held
-    std::vector<juce::WeakReference<GlobalModulatorContainer>> watchedContainers;
+    std::vector<WeakReference<GlobalModulatorContainer, Processor>> watchedContainers;
 };
 
 } // namespace orva

@@ -57,7 +57,7 @@ LfoModulator::LfoModulator (MainController* controller, const juce::String& id, 
     steps.setNumSliders (16);
     customTable.enablePooledUpdate (&controller->getUIUpdater());
     customTable.fillLookUpTable();
-    customTable.xConverter = [lfo = juce::WeakReference<Processor> (this)] (float position)
+    customTable.xConverter = [lfo = WeakReference<Processor> (this)] (float position)
     {
         return lfo != nullptr ? static_cast<LfoModulator*> (lfo.get())->getPositionText (position) : juce::String();
     };

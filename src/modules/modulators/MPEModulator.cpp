@@ -25,7 +25,7 @@ MPEModulator::MPEModulator (MainController* controller, const juce::String& id, 
     addAttributes (attributes);
     createStates();
 
-    table.xConverter = [modulator = juce::WeakReference<Processor> (this)] (float x)
+    table.xConverter = [modulator = WeakReference<Processor> (this)] (float x)
     {
         const auto* m = static_cast<const MPEModulator*> (modulator.get());
         return m != nullptr && m->gesture == Slide ? valueToPitchWheelText (x) : valueToMidiText (x);

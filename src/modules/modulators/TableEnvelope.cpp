@@ -26,7 +26,7 @@ TableEnvelope::TableEnvelope (MainController* controller, const juce::String& id
 
     const auto createTimeText = [this] (Relaxed<float> TableEnvelope::* time)
     {
-        return [weakThis = juce::WeakReference<Processor> (this), time] (float x)
+        return [weakThis = WeakReference<Processor> (this), time] (float x)
         {
             const auto* envelope = static_cast<const TableEnvelope*> (weakThis.get());
             return envelope != nullptr ? juce::String (juce::roundToInt (x * (envelope->*time).get())) + " ms" : juce::String();

@@ -47,7 +47,6 @@ namespace
 GlobalModulatorContainer::GlobalModulatorContainer (MainController* controller, const juce::String& id, int numVoices)
     : ModulatorSynth (controller, id, numVoices)
 {
-    juce::WeakReference<GlobalModulatorContainer> createMaster (this);
     finaliseModulationChains();
 
     for (int i = 0; i < numVoices; ++i)
@@ -66,6 +65,7 @@ GlobalModulatorContainer::GlobalModulatorContainer (MainController* controller, 
 
 GlobalModulatorContainer::~GlobalModulatorContainer()
 {
+    dropWeakReferences();
     gainChain->getHandler()->removePostChangeListener (this);
 
     for (const auto& source : sources)

@@ -79,7 +79,6 @@ private:
     std::vector<Source> sources;    // changed with the tree
     std::vector<float> scratchValues;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (GlobalModulatorContainer)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (GlobalModulatorContainer)
 };
 

@@ -47,8 +47,6 @@ ModulatorSynthGroup::ModulatorSynthGroup (MainController* controller, const juce
       factoryType (std::make_unique<ModulatorSynthChainFactoryType> (numVoices, this)),
       groupSound (new ModulatorSynthGroupSound())
 {
-    juce::WeakReference<ModulatorSynthGroup> createMaster (this);
-
     modChains.addChain (*this, "Detune Mod");
     modChains.addChain (*this, "Spread Mod");
     finaliseModulationChains();

@@ -117,7 +117,6 @@ private:
     Relaxed<int> carrierIndex { -1 }, modulatorIndex { -1 }, numUnisonVoices { 1 };
     Relaxed<float> unisonDetune { 0.0f }, unisonSpread { 1.0f };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ModulatorSynthGroup)
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthGroup)
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "nodes/algorithm/ParameterData.h"
 #include "nodes/algorithm/VoiceData.h"
 
@@ -73,7 +74,7 @@ public:
     void handleOrvaEvent (const OrvaEvent&) noexcept {}
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (OrvaDspBase)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace scriptnode

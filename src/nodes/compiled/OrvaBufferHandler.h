@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 #include "snex/runtime/BufferHandler.h"
 
@@ -15,7 +16,7 @@ public:
 private:
     void registerExternalItems() override;
 
-    const juce::WeakReference<orva::Processor> processor;
+    const WeakReference<orva::Processor> processor;
 };
 
 } // namespace scriptnode

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "nodes/NodeNames.h"
 
 namespace scriptnode
@@ -20,7 +21,7 @@ public:
         virtual void repaintComment() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** How high a text is at that width. A room that can show it sets this; without it comments have no height. */

@@ -2,6 +2,7 @@
 
 #include "base/threads/Relaxed.h"
 #include "base/threads/Snapshot.h"
+#include "base/threads/WeakReference.h"
 #include "nodes/algorithm/ProcessData.h"
 #include "nodes/network/EditHistory.h"
 #include "nodes/network/HelpManager.h"
@@ -207,7 +208,7 @@ private:
     bool isBeingMoved = false;                  // connections survive that
     std::atomic<bool> hasNewComment { true };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (NodeBase)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace scriptnode

@@ -2,6 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "nodes/network/NodeBase.h"
 
 namespace scriptnode
@@ -11,7 +12,7 @@ namespace scriptnode
 class NodeSelection : private juce::ChangeListener
 {
 public:
-    using NodeList = juce::Array<juce::WeakReference<NodeBase>>;
+    using NodeList = juce::Array<WeakReference<NodeBase>>;
 
     /** Told after a change, once for several in a row. */
     class Listener
@@ -21,7 +22,7 @@ public:
         virtual void onSelectionChanged (const NodeList& selection) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     NodeSelection()                                         { nodes.addChangeListener (this); }
@@ -41,7 +42,7 @@ public:
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
 
-    juce::SelectedItemSet<juce::WeakReference<NodeBase>> nodes;
+    juce::SelectedItemSet<WeakReference<NodeBase>> nodes;
     WeakListenerList<Listener> listeners;
 };
 

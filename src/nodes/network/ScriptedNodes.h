@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "nodes/network/NodeBase.h"
 
 namespace scriptnode
@@ -43,7 +44,7 @@ private:
 
     struct Entry
     {
-        juce::WeakReference<NodeBase> node;
+        WeakReference<NodeBase> node;
         Part start;
         bool isOwn, hasId;              // made by the script, with an id
         bool isUsed = true, isPlaced = false, wasPlaced = false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
 
@@ -53,7 +54,7 @@ private:
     juce::AudioBuffer<float> received;
     std::array<float, maxChannels> receivedFrame {};
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ReceiveNode)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 /** Copies its signal into the receive node that its property "Connection" names. */
@@ -92,7 +93,7 @@ private:
 
     NodeBase* node = nullptr;
     bool isInGraph = true;
-    juce::WeakReference<ReceiveNode> target;    // changes with the network lock held, also when the receive goes
+    WeakReference<ReceiveNode> target;    // changes with the network lock held, also when the receive goes
 };
 
 } // namespace scriptnode::routing

@@ -17,7 +17,6 @@ SampleMap::ChangeWatcher::ChangeWatcher (const juce::ValueTree& tree) : data (tr
 
 SampleMap::SampleMap (ModulatorSampler& s) : sampler (s)
 {
-    juce::WeakReference<SampleMap> createMaster (this);
     changeWatcher = std::make_unique<ChangeWatcher> (data);
     data.addListener (this);
     fileChanges->addListener (this);
@@ -155,7 +154,7 @@ void SampleMap::filesHaveChanged (const FileChanges::Files& files)
     if (! sounds.canRead())
     {
         constexpr int delay = 30;
-        new DelayedFunctionCaller ([self = juce::WeakReference<SampleMap> (this), files] { if (self != nullptr) self->filesHaveChanged (files); }, delay);
+        new DelayedFunctionCaller ([self = WeakReference<SampleMap> (this), files] { if (self != nullptr) self->filesHaveChanged (files); }, delay);
     }
 
     while (const auto sound = sounds.next())

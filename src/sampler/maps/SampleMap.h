@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/pools/SharedPoolBase.h"
 #include "sampler/maps/SampleMapNotifier.h"
 
@@ -38,7 +39,7 @@ public:
         virtual void mapEmptied()           {}
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     explicit SampleMap (ModulatorSampler&);
@@ -167,7 +168,7 @@ private:
     mutable juce::CriticalSection stateLock;    // for other threads, which ask while a map is loaded; only held for a moment
     juce::ValueTree data { "samplemap" };
     PooledSampleMap poolEntry;
-    juce::WeakReference<SharedPoolBase<juce::ValueTree>> currentPool;
+    WeakReference<SharedPoolBase<juce::ValueTree>> currentPool;
     std::unique_ptr<ChangeWatcher> changeWatcher;
 
     OlacMonolithInfo::Ptr monolithInfo;
@@ -178,7 +179,7 @@ private:
     WeakListenerList<Listener> listeners;
     Notifier notifier { *this };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (SampleMap)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (SampleMap)
 };
 

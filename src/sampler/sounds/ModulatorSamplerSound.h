@@ -2,6 +2,7 @@
 
 #include "base/notices/FileChanges.h"
 #include "base/threads/Relaxed.h"
+#include "base/threads/WeakReference.h"
 #include "core/controller/ControlledObject.h"
 #include "core/synth/ModulatorSynthSound.h"
 #include "sampler/sounds/MidiRange.h"
@@ -151,7 +152,7 @@ private:
     void setNormalized (bool shouldBeNormalized);
     std::optional<float> measurePeak() const;
 
-    const juce::WeakReference<SampleMap> parentMap;     // set whenever the map calls
+    const WeakReference<SampleMap> parentMap;     // set whenever the map calls
     juce::ValueTree data;
     const OlacMonolithInfo::Ptr monolith;
     const int monolithIndex;

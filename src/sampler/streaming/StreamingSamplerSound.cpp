@@ -6,14 +6,12 @@ namespace orva
 StreamingSamplerSound::StreamingSamplerSound (const juce::String& path, StreamingSamplerSoundPool& pool)
     : file (pool, path)
 {
-    juce::WeakReference<StreamingSamplerSound> createMaster (this);
 }
 
 StreamingSamplerSound::StreamingSamplerSound (OlacMonolithInfo::Ptr monolith, int channelIndex, int sampleIndex)
     : file (monolith, channelIndex, sampleIndex),
       preloadBuffer (false), crossfadeBuffer (false), loopCopy (false)
 {
-    juce::WeakReference<StreamingSamplerSound> createMaster (this);
 }
 
 void StreamingSamplerSound::removeVoiceUse() noexcept

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <set>
+#include "base/threads/WeakReference.h"
 #include "codec/SampleBuffer.h"
 #include "sampler/streaming/SampleFileAccess.h"
 
@@ -147,7 +148,7 @@ private:
     bool crossfadeFailed = false;
     olac::SampleBuffer loopCopy;            // a short loop that the preload doesn't reach
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (StreamingSamplerSound)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

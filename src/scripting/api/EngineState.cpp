@@ -29,7 +29,7 @@ namespace orva::ScriptingApi
 template <typename Function>
 static void callOnMessageThread (MainController& controller, Function&& function)
 {
-    juce::MessageManager::callAsync ([instance = juce::WeakReference<MainController> (&controller), function]
+    juce::MessageManager::callAsync ([instance = WeakReference<MainController> (&controller), function]
     {
         if (instance != nullptr)
             function (*instance);

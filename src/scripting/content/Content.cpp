@@ -11,7 +11,6 @@ namespace orva::ScriptingApi
 Content::Content (ProcessorWithScriptingContent* o)
     : ScriptingObject (o, o->asProcessor()), controller (o->getController()), owner (o)
 {
-    juce::WeakReference<Content> createMaster (this);
     updateDispatcher.stop();
     controller->getLockFreeDispatcher().addSource (&updateDispatcher);
 

@@ -2,6 +2,7 @@
 
 #include <set>
 #include "base/threads/Snapshot.h"
+#include "base/threads/WeakReference.h"
 #include "base/variables/GrowingList.h"
 #include "base/variables/NameIndex.h"
 #include "core/threads/UpdateDispatcher.h"
@@ -149,7 +150,7 @@ public:
         virtual void contentRebuildStateChanged (bool /*isRebuilding*/) {}
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (RebuildListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addRebuildListener (RebuildListener* l)                { rebuildListeners.add (l); }
@@ -279,7 +280,7 @@ private:
     WeakListenerList<RebuildListener> rebuildListeners;
     RebuildBroadcaster rebuildBroadcaster { *this };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (Content)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (Content)
 };
 

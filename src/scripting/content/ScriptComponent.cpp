@@ -22,7 +22,6 @@ ScriptComponent::ScriptComponent (Content& c, const juce::Identifier& componentN
       properties (componentName.isValid() ? c.findNode (componentName.toString()) : juce::ValueTree (TreeTypes::Component)),
       callbackSender (*this, &c.getUpdateDispatcher())
 {
-    juce::WeakReference<ScriptComponent> createMaster (this);
     value.set (0.0);
     updateParentName();
 
@@ -212,7 +211,7 @@ void ScriptComponent::handleUpdate()
 /** The message may come when the instance is gone, so it keeps nothing alive. */
 void ScriptComponent::sendSubComponentChangeMessage (ScriptComponent* subComponent, bool wasAdded)
 {
-    using WeakPtr = juce::WeakReference<ScriptComponent>;
+    using WeakPtr = WeakReference<ScriptComponent>;
 
     if (wasAdded)
         content->keepSubComponent (subComponent);

@@ -2,6 +2,7 @@
 
 #include "base/data/RestorableObject.h"
 #include "base/threads/Snapshot.h"
+#include "base/threads/WeakReference.h"
 #include "core/threads/UpdateDispatcher.h"
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
@@ -112,7 +113,7 @@ public:
         virtual void propertyChanged (int index, const juce::var& newValue) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (PropertyListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addPropertyListener (PropertyListener* l)              { propertyListeners.add (l); }
@@ -201,7 +202,7 @@ public:
         virtual void subComponentRemoved (ScriptComponent*) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (SubComponentListener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addSubComponentListener (SubComponentListener* l)      { subComponentListeners.add (l); }
@@ -335,7 +336,7 @@ private:
     WeakListenerList<PropertyListener> propertyListeners;
     WeakListenerList<SubComponentListener> subComponentListeners;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptComponent)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (ScriptComponent)
 };
 

@@ -174,7 +174,7 @@ private:
         }
     }
 
-    const juce::WeakReference<Processor> module;
+    const WeakReference<Processor> module;
     const juce::Identifier control;
     const float before, after;
 };

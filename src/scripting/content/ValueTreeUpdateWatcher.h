@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_data_structures/juce_data_structures.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -16,7 +17,7 @@ public:
         virtual void fullRebuild() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     ValueTreeUpdateWatcher (const juce::ValueTree&, Listener*);
@@ -30,7 +31,7 @@ public:
         ~ScopedDelayer();
 
     private:
-        const juce::WeakReference<ValueTreeUpdateWatcher> watcher;
+        const WeakReference<ValueTreeUpdateWatcher> watcher;
 
         JUCE_DECLARE_NON_COPYABLE (ScopedDelayer)
     };
@@ -44,10 +45,10 @@ private:
     void noteChange();
 
     juce::ValueTree tree;
-    const juce::WeakReference<Listener> listener;
+    const WeakReference<Listener> listener;
     bool isDelayed = false, isPending = false, isNotifying = false;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ValueTreeUpdateWatcher)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (ValueTreeUpdateWatcher)
 };
 

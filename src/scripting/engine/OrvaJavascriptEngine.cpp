@@ -16,7 +16,6 @@ static const juce::Identifier nativeCall ("function");
 OrvaJavascriptEngine::OrvaJavascriptEngine (JavascriptProcessor* owner, ScriptEnvironment::Ptr environment)
     : root (new RootObject (std::move (environment)))
 {
-    masterReference.getSharedPointer (this);
     root->specialData.owner = owner;
     registerApiClass (new script::MathClass());
 }

@@ -2,6 +2,7 @@
 
 #include "base/debug/ApiProviderBase.h"
 #include "base/threads/Relaxed.h"
+#include "base/threads/WeakReference.h"
 #include "scripting/engine/root/RootObject.h"
 
 namespace orva
@@ -120,9 +121,9 @@ private:
     const RootObject::Ptr root;
     juce::var foundValue;                                   // keep what getDebugObject has handed out last
     std::unique_ptr<DebugableObjectBase> foundObject;
-    juce::Array<juce::WeakReference<Breakpoint::Listener>> hitListeners;
+    juce::Array<WeakReference<Breakpoint::Listener>> hitListeners;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (OrvaJavascriptEngine)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (OrvaJavascriptEngine)
 };
 

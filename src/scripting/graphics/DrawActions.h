@@ -4,6 +4,7 @@
 #include <vector>
 #include "base/graphics/PostActionTarget.h"
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 
 /** The recorded drawing of a script. The script's routine runs once on a scripting thread; the components that show the result
     play the recording as often as they repaint. */
@@ -80,10 +81,10 @@ public:
         virtual void actionsFlushed() = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
-    Handler()                                   { juce::WeakReference<Handler> createMaster (this); }
+    Handler() = default;
     ~Handler() override                         { cancelPendingUpdate(); }
 
     //==============================================================================
@@ -128,7 +129,7 @@ private:
     mutable juce::SpinLock lock;
     std::vector<ActionBase::Ptr> paintList;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (Handler)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (Handler)
 };
 

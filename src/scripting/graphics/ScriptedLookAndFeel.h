@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/threads/Snapshot.h"
+#include "base/threads/WeakReference.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
 #include "scripting/graphics/GraphicsObject.h"
 #include "scripting/processors/WeakCallbackHolder.h"
@@ -65,7 +66,7 @@ private:
     void registerFunction (const juce::String& name, const juce::var& function);
     void setGlobalFont (const juce::String& name, double size);
 
-    const juce::WeakReference<Processor> owner;
+    const WeakReference<Processor> owner;
     MainController* const controller;
     const juce::ReferenceCountedObjectPtr<GraphicsObject> graphics;
     const juce::ReferenceCountedObjectPtr<Drawings> drawings;       // those without a component

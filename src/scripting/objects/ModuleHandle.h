@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
@@ -66,7 +67,7 @@ private:
     /** -1 for what is neither a number nor a name, such as a constant that the handle doesn't have. */
     int toIndex (const juce::var& attribute) const;
 
-    juce::WeakReference<Processor> module;
+    WeakReference<Processor> module;
 };
 
 /** A handle on a module with modulation chains. A chain is named by its index among the module's children. */

@@ -39,7 +39,7 @@ static Processor* findModule (Chain::Handler& handler, const juce::String& id)
 /** Inserts the module when it is called. If that never happens, the module goes with the function. */
 static SafeFunctionCall::Function insertInto (Chain& chain, std::unique_ptr<Processor> newModule, int index)
 {
-    const juce::WeakReference<Processor> target (dynamic_cast<Processor*> (&chain));
+    const WeakReference<Processor> target (dynamic_cast<Processor*> (&chain));
     const auto module = std::make_shared<std::unique_ptr<Processor>> (std::move (newModule));
 
     return [=] (Processor*)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vector>
+#include "base/threads/WeakReference.h"
 #include "core/threads/SuspendHelpers.h"
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
@@ -46,7 +47,7 @@ public:
 
 private:
     ProcessorWithScriptingContent& owner;
-    std::vector<juce::WeakReference<Processor>> addedModules;       // used with the script lock held
+    std::vector<WeakReference<Processor>> addedModules;       // used with the script lock held
     const juce::CriticalSection settingsLock;
     std::vector<ScriptedSettings::Ptr> settings;                    // one for each module
 

@@ -4,6 +4,7 @@
 #include "base/notices/FileChanges.h"
 #include "base/notices/PooledUIUpdater.h"
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
 #include "scripting/ScriptingNames.h"
 
@@ -74,14 +75,13 @@ public:
     class Listener
     {
     public:
-        Listener()              { juce::WeakReference<Listener> createMaster (this); }
-        virtual ~Listener()     = default;
+        virtual ~Listener() = default;
 
         virtual void contentChanged() = 0;
         virtual void playbackPositionChanged (double /*position*/) {}
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addListener (Listener* l)                      { listeners.add (l); }

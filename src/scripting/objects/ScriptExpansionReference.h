@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/pools/Expansion.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
@@ -42,7 +43,7 @@ private:
     template <typename DataType>
     juce::var listReferences (bool loadAllFiles) const;
 
-    const juce::WeakReference<Expansion> expansion;
+    const WeakReference<Expansion> expansion;
 };
 
 } // namespace orva::ScriptingObjects

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/effects/RoutableProcessor.h"
 #include "scripting/objects/ModuleHandle.h"
 
@@ -28,7 +29,7 @@ public:
 private:
     RoutableProcessor::MatrixData* getMatrix() const;
 
-    const juce::WeakReference<Processor> module;
+    const WeakReference<Processor> module;
 };
 
 } // namespace orva::ScriptingObjects

@@ -54,7 +54,7 @@ private:
     }
 
     juce::CriticalSection lock;
-    juce::WeakReference<ScriptPanel> panel;
+    WeakReference<ScriptPanel> panel;
     double lastPosition = 0.0;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include "base/threads/WeakReference.h"
 #include "modules/midi/MidiPlayer.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
@@ -82,7 +83,7 @@ private:
     OrvaMidiSequence::Ptr getSequence() const;
     bool isOnAudioThread() const noexcept;
 
-    const juce::WeakReference<Processor> player;
+    const WeakReference<Processor> player;
     std::shared_ptr<PanelUpdater> panelUpdater;         // lives on the message thread
 };
 

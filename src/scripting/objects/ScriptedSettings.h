@@ -3,6 +3,7 @@
 #include <atomic>
 #include <memory>
 #include <vector>
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 
 namespace orva::ApiHelpers
@@ -35,7 +36,7 @@ private:
         std::atomic<bool> isSet { false };
     };
 
-    const juce::WeakReference<Processor> module;
+    const WeakReference<Processor> module;
     std::vector<Setting> settings;      // in the order in which they are set back: what an attribute says of others comes before these
 
     JUCE_DECLARE_NON_COPYABLE (ScriptedSettings)

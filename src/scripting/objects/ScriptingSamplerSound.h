@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "sampler/ModulatorSampler.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
@@ -50,7 +51,7 @@ public:
 private:
     bool canWorkOnSound() const;
 
-    const juce::WeakReference<Processor> sampler;
+    const WeakReference<Processor> sampler;
     const ModulatorSamplerSound::Ptr sound;
 };
 

@@ -38,8 +38,8 @@ public:
     }
 
 private:
-    const juce::WeakReference<TimerObject> object;
-    const juce::WeakReference<ScriptTaskTarget> script;
+    const WeakReference<TimerObject> object;
+    const WeakReference<ScriptTaskTarget> script;
     RepeatedTask ticks;
 };
 

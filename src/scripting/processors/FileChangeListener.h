@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/controller/GlobalScriptCompileBroadcaster.h"
 
 namespace orva
@@ -24,7 +25,7 @@ protected:
     std::vector<WatchedFile> watchedFiles;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (FileChangeListener)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

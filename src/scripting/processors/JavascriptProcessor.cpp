@@ -22,8 +22,6 @@ JavascriptProcessor::JavascriptProcessor (MainController* c)
     : ComplexDataHolder (c), NetworkHolder (c), mainController (c), environment (std::make_shared<InstanceScriptEnvironment> (*c, *this)),
       engine (createEngine())
 {
-    juce::WeakReference<JavascriptProcessor> createMaster (this);
-
     juce::ValueTree desktop ("ContentProperties");
     desktop.setProperty ("DeviceType", "Desktop", nullptr);
     interfaceData.appendChild (desktop, nullptr);

@@ -2,6 +2,7 @@
 
 #include "base/debug/ApiProviderBase.h"
 #include "base/threads/AudioSlot.h"
+#include "base/threads/WeakReference.h"
 #include "core/controller/MainController.h"
 #include "core/threads/ScriptTaskTarget.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
@@ -241,7 +242,7 @@ private:
     juce::DynamicObject::Ptr libraries;     // stay open while the script is compiled again
     juce::ValueTree interfaceData { "UIData" };     // one "ContentProperties" tree for each kind of device
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (JavascriptProcessor)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (JavascriptProcessor)
 };
 

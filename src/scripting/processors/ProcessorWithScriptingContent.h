@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/SuspendableTimer.h"
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 #include "core/tree/ScriptModule.h"
 #include "scripting/ScriptingNames.h"
@@ -131,7 +132,7 @@ private:
     ApiHelpers::ModuleHandler moduleHandler { *this };
     std::atomic<HostLink*> hostLink { nullptr };
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ProcessorWithScriptingContent)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (ProcessorWithScriptingContent)
 };
 

@@ -8,13 +8,11 @@ namespace orva
 ScriptBaseMidiProcessor::ScriptBaseMidiProcessor (MainController* c, const juce::String& id)
     : MidiProcessor (c, id), ProcessorWithScriptingContent (c)
 {
-    juce::WeakReference<ScriptBaseMidiProcessor> createMaster (this);
 }
 
 ScriptBaseMidiProcessor::~ScriptBaseMidiProcessor()
 {
     releaseContent();
-    masterReference.clear();
 }
 
 juce::ValueTree ScriptBaseMidiProcessor::exportAsValueTree() const

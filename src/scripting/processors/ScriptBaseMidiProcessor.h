@@ -51,7 +51,6 @@ protected:
 private:
     MadeNotes madeNotes;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptBaseMidiProcessor)
 };
 
 } // namespace orva

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/threads/RepeatedTask.h"
+#include "base/threads/WeakReference.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "scripting/engine/api/ScriptingObject.h"
 #include "scripting/ScriptingNames.h"
@@ -59,8 +60,8 @@ private:
     juce::Result lastResult = juce::Result::ok();
     juce::Array<juce::var> boundArguments;
     juce::var strongFunctionRef;
-    juce::WeakReference<DebugableObjectBase> functionRef, thisObjectRef;
-    juce::WeakReference<OrvaJavascriptEngine> engineRef;
+    WeakReference<DebugableObjectBase> functionRef, thisObjectRef;
+    WeakReference<OrvaJavascriptEngine> engineRef;
 };
 
 } // namespace orva

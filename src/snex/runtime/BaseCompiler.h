@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "snex/runtime/DebugHandler.h"
 #include "snex/symbols/BaseScope.h"
 #include "snex/symbols/NamespaceHandler.h"
@@ -103,7 +104,7 @@ public:
     NamespaceHandler& handler;
     GlobalScope& globalScope;
 
-    juce::WeakReference<DebugHandler> debugHandler;
+    orva::WeakReference<DebugHandler> debugHandler;
     int verbosity = 6;
 
     /** How many nodes inlined functions have added to the program. */

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 #include <juce_events/juce_events.h>
+#include "base/threads/WeakReference.h"
 #include "snex/types/SymbolRecord.h"
 
 namespace snex::jit
@@ -21,7 +22,7 @@ public:
         virtual void breakpointsChanged (BreakpointHandler&, bool isRunning) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** A variable and its value at the last breakpoint. Compiled code writes the value. */
@@ -66,7 +67,7 @@ private:
     void handleAsyncUpdate() override;
 
     std::atomic<bool> resumeFlag { false };
-    juce::Array<juce::WeakReference<Listener>> listeners;
+    juce::Array<orva::WeakReference<Listener>> listeners;
 };
 
 } // namespace snex::jit

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include "base/threads/WeakReference.h"
 #include "snex/runtime/CompilerWarning.h"
 #include "snex/runtime/JitCompiledFunctionClass.h"
 
@@ -30,7 +31,7 @@ public:
         virtual void prepare (double sampleRate, int blockSize, int numChannels) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     struct Parameter
@@ -65,7 +66,7 @@ public:
     std::array<jit::FunctionEntry, 3> callbacks;        /**< by CallbackKind */
     jit::FunctionEntry resetFunction, prepareFunction, eventFunction;
     std::vector<Parameter> parameters;
-    juce::WeakReference<Listener> listener;
+    orva::WeakReference<Listener> listener;
 };
 
 } // namespace snex

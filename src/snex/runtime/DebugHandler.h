@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_core/juce_core.h>
+#include "base/threads/WeakReference.h"
 
 namespace snex::jit
 {
@@ -13,7 +14,7 @@ public:
     virtual void logMessage (const juce::String&) = 0;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (DebugHandler)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace snex::jit

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "snex/runtime/BreakpointHandler.h"
 #include "snex/runtime/BufferHandler.h"
 #include "snex/runtime/DebugHandler.h"
@@ -49,12 +50,12 @@ public:
     BreakpointHandler breakpointHandler;
 
     /** The class of the latest compile. */
-    juce::WeakReference<BaseScope> currentClassScope;
+    orva::WeakReference<BaseScope> currentClassScope;
 
 private:
     std::unique_ptr<BufferHandler> bufferHandler;
     juce::Array<juce::Identifier> optimizationPasses;
-    juce::Array<juce::WeakReference<DebugHandler>> debugHandlers;
+    juce::Array<orva::WeakReference<DebugHandler>> debugHandlers;
     const juce::ReferenceCountedObjectPtr<ConsoleFunctions> console;
 };
 

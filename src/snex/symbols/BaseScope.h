@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "snex/symbols/Variable.h"
 
 namespace snex::jit
@@ -37,7 +38,7 @@ public:
     ScopeType scopeType;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (BaseScope)
+    ORVA_WEAK_REFERENCEABLE
     JUCE_DECLARE_NON_COPYABLE (BaseScope)
 };
 

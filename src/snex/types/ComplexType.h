@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include "base/threads/WeakReference.h"
 #include "snex/types/FunctionClass.h"
 #include "snex/types/InitialiserList.h"
 
@@ -78,7 +79,7 @@ protected:
     static juce::Result writeValue (void* data, const TypeDescriptor&, const InitialiserList&, int listIndex, const juce::String& mismatch);
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ComplexType)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 /** "gain is a float: write 0.0f", when a variable begins with a number of another type. */

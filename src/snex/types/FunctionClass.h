@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/debug/DebugableObjectBase.h"
+#include "base/threads/WeakReference.h"
 #include "snex/types/FunctionEntry.h"
 
 namespace snex::jit
@@ -72,7 +73,7 @@ public:
     std::vector<Constant> constants;
 
 private:
-    JUCE_DECLARE_WEAK_REFERENCEABLE (FunctionClass)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace snex::jit

@@ -67,7 +67,7 @@ struct Workbench::Tabs : public juce::TabbedComponent
     Look look;
     EditedInstrument& instrument;
     JavascriptProcessor& module;
-    const juce::WeakReference<Processor> weakModule;
+    const WeakReference<Processor> weakModule;
     std::unique_ptr<juce::Component> view;
 };
 

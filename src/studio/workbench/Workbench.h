@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "studio/workbench/EditedInstrument.h"
 #include "studio/workbench/ScriptConsole.h"
 #include "ui/lookandfeel/BlackTextButtonLookAndFeel.h"
@@ -62,7 +63,7 @@ private:
     void showCompilation (juce::Result);
 
     EditedInstrument& instrument;
-    std::vector<juce::WeakReference<Processor>> modules;
+    std::vector<WeakReference<Processor>> modules;
     juce::ComboBox moduleMenu;
     BlackTextButtonLookAndFeel buttonLook;      // outlives the buttons
     juce::TooltipWindow tooltips { this };

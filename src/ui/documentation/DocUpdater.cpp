@@ -149,7 +149,7 @@ void DocUpdater::taskFinished()
             return prompt.showMessage ("Cache was not updated", cacheResult.getErrorMessage(), Icon::error);
 
         const auto text = "Press OK to rebuild the indexes" + (faults.isEmpty() ? juce::String() : "\n\nThis is missing:\n" + faults.joinIntoString ("\n", 0, 10));
-        prompt.showMessage ("Cache was updated", text, faults.isEmpty() ? Icon::information : Icon::warning, [weak = juce::WeakReference<MarkdownDatabaseHolder> (&holder)]
+        prompt.showMessage ("Cache was updated", text, faults.isEmpty() ? Icon::information : Icon::warning, [weak = WeakReference<MarkdownDatabaseHolder> (&holder)]
         {
             if (weak != nullptr)
                 weak->setForceCachedData (true);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/controller/ControlledObject.h"
 #include "core/pools/ExpansionHandler.h"
 #include "markdown/renderer/MarkdownRenderer.h"
@@ -34,7 +35,7 @@ private:
     void expansionPackLoaded (Expansion*) override;
 
     MarkdownRenderer page;
-    juce::WeakReference<Expansion> shownCurrent;    ///< the current expansion when the page was made
+    WeakReference<Expansion> shownCurrent;    ///< the current expansion when the page was made
     int topHeight = 0;
 };
 
@@ -68,7 +69,7 @@ public:
 private:
     void unlock();
 
-    juce::WeakReference<Expansion> expansion;
+    WeakReference<Expansion> expansion;
     OvPropertyPanelLookAndFeel propertyLook;
     juce::PropertyPanel properties;
     juce::TextButton unlockButton { "Unlock" };

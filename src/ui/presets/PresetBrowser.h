@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include "base/threads/WeakReference.h"
 #include "core/controller/ControlledObject.h"
 #include "core/pools/ExpansionHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
@@ -150,7 +151,7 @@ private:
     const juce::File defaultRoot;
     juce::File rootFolder, currentBank, currentCategory, presetWithNotes;
     juce::String savedNotes;            ///< of that preset
-    juce::WeakReference<Expansion> currentExpansion;
+    WeakReference<Expansion> currentExpansion;
     PresetDatabase database;
 
     juce::String searchText;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/presets/UserPresetHandler.h"
 #include "ui/presets/PresetBrowserChildComponentBase.h"
 
@@ -25,7 +26,7 @@ public:
         /** The tags of a preset were edited. */
         virtual void tagCountChanged() {}
 
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     void addTagListener (Listener* listener)            { listeners.add (listener); }

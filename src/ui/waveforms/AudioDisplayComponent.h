@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "ui/waveforms/OrvaAudioThumbnail.h"
 
 namespace orva
@@ -33,7 +34,7 @@ public:
         virtual void rangeChanged (AudioDisplayComponent*, int areaIndex) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     class SampleArea : public juce::Component

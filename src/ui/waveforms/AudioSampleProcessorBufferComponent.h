@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 #include "ui/waveforms/AudioSampleBufferComponentBase.h"
 
@@ -32,7 +33,7 @@ private:
     void timerCallback() override;
     void rangeChanged (AudioDisplayComponent*, int areaIndex) override;
 
-    juce::WeakReference<Processor> module;
+    WeakReference<Processor> module;
 };
 
 } // namespace orva

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/maps/SampleMap.h"
 #include "ui/waveforms/AudioDisplayComponent.h"
@@ -44,7 +45,7 @@ private:
 
     static constexpr int playedSound = -1, noIndex = -2;
 
-    const juce::WeakReference<ModulatorSampler> sampler;
+    const WeakReference<ModulatorSampler, Processor> sampler;
     ModulatorSamplerSound::Ptr sound;
     double sampleRate = -1.0;
     int soundIndex = noIndex;

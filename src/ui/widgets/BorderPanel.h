@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/controller/RLottieAnimation.h"
 #include "scripting/graphics/DrawActions.h"
 #include "ui/widgets/LayerPictures.h"
@@ -62,7 +63,7 @@ private:
     bool usesPaintRoutine = false, isPopupPanel = false;
     bool isTakingSnapshot = false;      ///< of what lies behind the panel, which it must not draw itself into
     juce::ImageButton closeButton;
-    const juce::WeakReference<DrawActions::Handler> handler;
+    const WeakReference<DrawActions::Handler> handler;
     const juce::SharedResourcePointer<LayerPictures> layerPictures;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
+#include "base/threads/WeakReference.h"
 
 namespace orva
 {
@@ -32,7 +33,7 @@ public:
 private:
     bool isSelected = false;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (CopyPasteTarget)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva

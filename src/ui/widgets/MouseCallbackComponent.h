@@ -2,6 +2,7 @@
 
 #include "base/interface/MouseCallbackLevels.h"
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "ui/widgets/MacroControlledWidget.h"
 #include "ui/widgets/TilePopup.h"
 
@@ -23,7 +24,7 @@ public:
         virtual void mouseCallback (const juce::var& event) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Keeps what is dragged within an area, and tells where it is. */
@@ -37,7 +38,7 @@ public:
             virtual void boundsChanged (const juce::Rectangle<int>& newBounds) = 0;
 
         private:
-            JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+            ORVA_WEAK_REFERENCEABLE
         };
 
         void checkBounds (juce::Rectangle<int>& bounds, const juce::Rectangle<int>& previous, const juce::Rectangle<int>& limits,

@@ -16,7 +16,7 @@ class Plotter::Feed
 public:
     static std::shared_ptr<Feed> get (Modulation& modulation)
     {
-        static std::vector<std::pair<juce::WeakReference<Processor>, std::weak_ptr<Feed>>> feeds;
+        static std::vector<std::pair<WeakReference<Processor>, std::weak_ptr<Feed>>> feeds;
         std::erase_if (feeds, [] (auto& entry) { return entry.first == nullptr || entry.second.expired(); });
 
         for (auto& [module, feed] : feeds)

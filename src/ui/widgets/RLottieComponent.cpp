@@ -3,7 +3,7 @@
 namespace orva
 {
 
-RLottieComponent::RLottieComponent (juce::WeakReference<RLottieManager> m) : manager (std::move (m))
+RLottieComponent::RLottieComponent (WeakReference<RLottieManager> m) : manager (std::move (m))
 {
     setOpaque (true);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/controller/RLottieAnimation.h"
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -11,7 +12,7 @@ class RLottieComponent : public juce::Component,
                          public juce::Timer
 {
 public:
-    explicit RLottieComponent (juce::WeakReference<RLottieManager>);
+    explicit RLottieComponent (WeakReference<RLottieManager>);
 
     /** The JSON or compressed text of the animation that replaces the present one. */
     void loadAnimation (const juce::String& text);
@@ -27,7 +28,7 @@ public:
     void timerCallback() override;
 
 private:
-    const juce::WeakReference<RLottieManager> manager;
+    const WeakReference<RLottieManager> manager;
     RLottieAnimation::Ptr animation;
     juce::Colour backgroundColour { 0xff000000 };
     int frameIndex = 0;

@@ -7,7 +7,7 @@
 namespace orva
 {
 
-RLottieDevComponent::RLottieDevComponent (juce::WeakReference<RLottieManager> m) : manager (std::move (m)), preview (manager)
+RLottieDevComponent::RLottieDevComponent (WeakReference<RLottieManager> m) : manager (std::move (m)), preview (manager)
 {
     setLookAndFeel (&look);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "markdown/text/JavascriptTokeniser.h"
 #include "ui/lookandfeel/OvPropertyPanelLookAndFeel.h"
 #include "ui/widgets/RLottieComponent.h"
@@ -12,7 +13,7 @@ class RLottieDevComponent : public juce::Component,
                             private juce::Timer
 {
 public:
-    explicit RLottieDevComponent (juce::WeakReference<RLottieManager>);
+    explicit RLottieDevComponent (WeakReference<RLottieManager>);
     ~RLottieDevComponent() override;
 
     /** JSON, or the compressed text. */
@@ -31,7 +32,7 @@ private:
     void seek();
     void timerCallback() override;
 
-    const juce::WeakReference<RLottieManager> manager;
+    const WeakReference<RLottieManager> manager;
     RLottieComponent preview;
     OvPropertyPanelLookAndFeel look;
     juce::CodeDocument document;

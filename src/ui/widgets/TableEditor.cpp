@@ -127,7 +127,7 @@ private:
         publish (*table);
     }
 
-    const juce::WeakReference<Table> table;
+    const WeakReference<Table> table;
     const Contents before, after;
 };
 

@@ -3,6 +3,7 @@
 #include <optional>
 #include "base/data/Table.h"
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 #include "ui/widgets/CopyPasteTarget.h"
 
@@ -73,7 +74,7 @@ public:
         virtual void curveChanged (juce::Point<int> position, float curveValue) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     /** Without a table it edits one of its own, without an undo manager nothing can be undone. */
@@ -158,8 +159,8 @@ private:
     std::unique_ptr<juce::LookAndFeel> tableLook, scriptedLook;
     LookAndFeelMethods* drawingMethods = nullptr;           ///< the scripted look's, else those of the editor's own
     MidiTable fallbackTable;
-    juce::WeakReference<Table> editedTable;
-    juce::WeakReference<Processor> connectedModule;
+    WeakReference<Table> editedTable;
+    WeakReference<Processor> connectedModule;
     juce::Font font;
     juce::Path path;
     juce::Array<float> snapValues;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <juce_gui_basics/juce_gui_basics.h>
+#include "base/threads/WeakReference.h"
 #include "core/data/WaveformBroadcaster.h"
 #include "core/tree/Processor.h"
 
@@ -36,7 +37,7 @@ private:
     void changeListenerCallback (SafeChangeBroadcaster*) override;
     void rebuildPath();
 
-    const juce::WeakReference<Processor> module;
+    const WeakReference<Processor> module;
     const int index;
     std::vector<float> values;          ///< copied, since a module may unload its table
     juce::Path path;

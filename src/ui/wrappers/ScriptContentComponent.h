@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/controller/ControlSelection.h"
 #include "core/controller/GlobalScriptCompileBroadcaster.h"
 #include "scripting/content/Content.h"
@@ -76,7 +77,7 @@ private:
     void rebuildRequested (bool) override                   {}
 
     MainController* const controller;
-    const juce::WeakReference<Processor> processor;
+    const WeakReference<Processor> processor;
     ScriptingApi::Content::Ptr content;
     std::optional<ScriptingApi::Content::ComponentList> controls;
     std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;       // one for each of the controls

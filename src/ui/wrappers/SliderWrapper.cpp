@@ -240,7 +240,7 @@ private:
         }
     }
 
-    const juce::WeakReference<Processor> module;
+    const WeakReference<Processor> module;
     const juce::Identifier name;
     const Range before, after;
 };

@@ -76,7 +76,7 @@ TEST_CASE ("controlled objects: told of the end while all threads run, and safe 
     auto registered = std::make_unique<Object> (instance.get(), true);
     Object plain (instance.get());
     { const Object gone (instance.get(), true); }
-    const juce::WeakReference<MainController> reference (instance.get());
+    const WeakReference<MainController> reference (instance.get());
 
     instance.reset();
 

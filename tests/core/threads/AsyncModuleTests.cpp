@@ -32,7 +32,7 @@ TEST_CASE ("async modules: the tree changes on the sample-loading thread, and re
     std::string order;
     Mourner first (order, "1"), second (order, "2");
     auto* module = new TestScriptModule (&instance);
-    const juce::WeakReference<Processor> reference (module);
+    const WeakReference<Processor> reference (module);
     module->addDeleteListener (&first);
     module->addDeleteListener (&second);
 

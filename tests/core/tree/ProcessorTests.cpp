@@ -169,7 +169,7 @@ TEST_CASE ("Changing a chain")
 
     SUBCASE ("empties it at once and deletes later")
     {
-        juce::WeakReference<Processor> weakB (b);
+        WeakReference<Processor> weakB (b);
         handler.clear();
         CHECK (chain.getNumChildProcessors() == 0);
         CHECK_FALSE (chain.hasTimeVariants());

@@ -399,7 +399,7 @@ TEST_CASE ("Modules come and go while notes are played")
 
     const auto insertInto = [&numChanges] (ModulatorSynthChain* chain)
     {
-        return [&numChanges, target = juce::WeakReference<Processor> (chain)] (Processor* p)
+        return [&numChanges, target = WeakReference<Processor> (chain)] (Processor* p)
         {
             ++numChanges;
             std::unique_ptr<Processor> module (p);

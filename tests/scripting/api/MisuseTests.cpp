@@ -71,31 +71,48 @@ TEST_CASE ("The script API survives whatever a script passes to it, before and w
 
     std::atomic<int> numAtWork { 2 };
 
-    const auto work = [&] (int seed, auto&& playNext)
+    const auto work = [&] (int seed, auto&& runScript)
     {
         Misuse own (instance, seed);
         ScriptingApi::Message message (&instance.script);
 
         for (int i = 0; i < Misuse::getNumRounds(); ++i)
         {
-            OrvaEvent event (static_cast<OrvaEvent::Type> (i % 14), 60, 100);
-            message.setOrvaEvent (&event);
-            own.callAll (message, 1);
-            message.clearEvent();
+            runScript ([&]
+            {
+                OrvaEvent event (static_cast<OrvaEvent::Type> (i % 14), 60, 100);
+                message.setOrvaEvent (&event);
+                own.callAll (message, 1);
+                message.clearEvent();
 
-            own.callAll (*instance.objects[own.random.nextInt (instance.objects.size())], 1);
-            playNext();
+                own.callAll (*instance.objects[own.random.nextInt (instance.objects.size())], 1);
+            });
         }
 
         --numAtWork;
     };
 
-    std::thread scripting (work, 2, [] { juce::Thread::sleep (1); });
+    std::thread scripting ([&]
+    {
+        work (2, [&] (auto&& callFunctions)
+        {
+            {
+                const LockHelpers::SafeLock lock (&instance, LockHelpers::Type::ScriptLock);
+                callFunctions();
+            }
+
+            juce::Thread::sleep (1);
+        });
+    });
 
     std::thread audio ([&]
     {
-        const KillStateHandler::ScopedAudioThread isAudioThread (instance.getKillStateHandler());
-        work (3, [&] { instance.play ({ juce::MidiMessage::noteOn (1, 60, 1.0f), juce::MidiMessage::noteOff (1, 60) }); });
+        work (3, [&] (auto&& callFunctions)
+        {
+            const KillStateHandler::ScopedAudioThread isAudioThread (instance.getKillStateHandler());
+            callFunctions();
+            instance.play ({ juce::MidiMessage::noteOn (1, 60, 1.0f), juce::MidiMessage::noteOff (1, 60) });
+        });
     });
 
     while (numAtWork > 0)

@@ -226,7 +226,7 @@ TEST_CASE ("An interface that is made anew from its tree is like the first one")
 
     content.getComponentWithName ("Knob")->setValue (440.0);
     content.getComponentWithName ("Label")->setValue ("Hello");
-    const juce::WeakReference<ScriptComponent> oldKnob (content.getComponentWithName ("Knob").get());
+    const WeakReference<ScriptComponent> oldKnob (content.getComponentWithName ("Knob").get());
     const auto values = content.exportAsValueTree().toXmlString(), description = describe();
 
     content.rebuildFromValueTree();

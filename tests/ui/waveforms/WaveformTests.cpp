@@ -117,7 +117,7 @@ TEST_CASE ("a sampler's waveform shows the sound that was played last, and survi
     display.showSoundAt (0);
     CHECK (display.getNumSamples() == 4000);
 
-    const juce::WeakReference<Processor> sampler (f.sampler);
+    const WeakReference<Processor> sampler (f.sampler);
     f.instance.getMainSynthChain()->getHandler()->clear();
     CHECK (test::waitUntil ([&] { return sampler == nullptr && display.getNumSamples() == 0; }));
 }

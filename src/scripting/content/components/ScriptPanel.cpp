@@ -21,8 +21,6 @@ ScriptPanel::ScriptPanel (Content& c, const juce::Identifier& id, int x, int y)
       graphics (new ScriptingObjects::GraphicsObject (c.getOwner(), this)),
       data (new juce::DynamicObject())
 {
-    juce::WeakReference<ScriptPanel> createMaster (this);
-
     addProperties ({ { "borderSize", 2.0 },
                      { "borderRadius", 6.0 },
                      { "opaque", false },

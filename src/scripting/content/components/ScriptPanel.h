@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/controller/RLottieAnimation.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/SharedPoolBase.h"
@@ -212,9 +213,9 @@ private:
     Snapshot<RLottieAnimation::Ptr> animation;
 
     Snapshot<std::vector<Ptr>> childPanels;
-    juce::WeakReference<ScriptPanel> parentPanel;
+    WeakReference<ScriptPanel> parentPanel;
 
-    JUCE_DECLARE_WEAK_REFERENCEABLE (ScriptPanel)
+    ORVA_WEAK_REFERENCEABLE
 };
 
 } // namespace orva::ScriptingApi

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/data/SliderPackProcessor.h"
 #include "scripting/content/ScriptComponent.h"
 
@@ -49,7 +50,7 @@ protected:
 private:
     struct Connection
     {
-        juce::WeakReference<SliderPackData> data;
+        WeakReference<SliderPackData> data;
         juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> owner;       // of a data object of the script
     };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/data/LookupTableProcessor.h"
 #include "scripting/content/ScriptComponent.h"
 
@@ -56,8 +57,8 @@ private:
     struct Connection
     {
         bool isActive = false;
-        juce::WeakReference<Table> table;
-        juce::WeakReference<Processor> module;
+        WeakReference<Table> table;
+        WeakReference<Processor> module;
         juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> owner;       // of a data object of the script
     };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <vector>
+#include "base/threads/WeakReference.h"
 #include "scripting/engine/lang/Error.h"
 
 namespace orva::script
@@ -16,11 +17,11 @@ struct Breakpoint
     class Listener
     {
     public:
-        virtual ~Listener()                         { masterReference.clear(); }
+        virtual ~Listener() = default;
         virtual void breakpointWasHit (int index) = 0;
 
     private:
-        JUCE_DECLARE_WEAK_REFERENCEABLE (Listener)
+        ORVA_WEAK_REFERENCEABLE
     };
 
     int line = 0, column = 0, charPosition = 0;

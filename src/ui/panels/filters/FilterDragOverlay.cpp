@@ -29,7 +29,7 @@ static AudioAnalyserComponent::Input getSpectrumOf (Processor* module)
 }
 
 FilterDragOverlay::FilterDragOverlay (CurveEq& eq)
-    : module (&eq), spectrum ([weakModule = juce::WeakReference<Processor> (&eq)] { return getSpectrumOf (weakModule); }), font (EmbeddedFonts::getBoldFont (14.0f))
+    : module (&eq), spectrum ([weakModule = WeakReference<Processor> (&eq)] { return getSpectrumOf (weakModule); }), font (EmbeddedFonts::getBoldFont (14.0f))
 {
     spectrum.setFrequencyToX ([this] (float hertz) { return graph.getXForFrequency (hertz); });
     spectrum.setColour (FFTDisplay::fillColour, juce::Colour (0x26000000));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/GroupedTimer.h"
+#include "base/threads/WeakReference.h"
 #include "modules/effects/CurveEq.h"
 #include "ui/widgets/FilterGraph.h"
 #include "ui/widgets/analysers/FFTDisplay.h"
@@ -76,7 +77,7 @@ private:
     void changeListenerCallback (SafeChangeBroadcaster*) override;
     void timerCallback() override;
 
-    const juce::WeakReference<Processor> module;
+    const WeakReference<Processor> module;
     FFTDisplay spectrum;
     FilterGraph graph;
     juce::Font font;

@@ -221,7 +221,7 @@ juce::Component* MPEPanel::refreshComponentForRow (int row, bool, juce::Componen
     delete existing;
 
     if (auto* modulator = getModulator (row))
-        return new MPEPanelRow (*modulator, look, [this, weak = juce::WeakReference<Processor> (modulator)] { disconnectModulator (weak); });
+        return new MPEPanelRow (*modulator, look, [this, weak = WeakReference<Processor> (modulator)] { disconnectModulator (weak); });
 
     if (row >= getNumRows())
         return nullptr;
@@ -243,7 +243,7 @@ void MPEPanel::listBoxItemClicked (int row, const juce::MouseEvent& e)
         return setEditedModulator (modulator);
 
     createMenu().showMenuAsync (getMenuOptions (*this),
-                                [self = juce::Component::SafePointer (this), weak = juce::WeakReference<Processor> (modulator)] (int item)
+                                [self = juce::Component::SafePointer (this), weak = WeakReference<Processor> (modulator)] (int item)
     {
         if (self != nullptr && weak != nullptr)
             self->performMenuItem (item, weak);

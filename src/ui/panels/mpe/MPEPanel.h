@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/macros/MPEData.h"
 #include "ui/panels/mpe/MPEPanelLookAndFeel.h"
 #include "ui/tiles/FloatingTileContent.h"
@@ -75,7 +76,7 @@ private:
     void deleteKeyPressed (int row) override;
 
     MPEPanelLookAndFeel look;
-    juce::WeakReference<Processor> editedModulator;
+    WeakReference<Processor> editedModulator;
     juce::String modulatorToSelect;             ///< the one that was added last, until it is connected
     std::atomic<bool> refreshPending { true };
     juce::ListBox list;

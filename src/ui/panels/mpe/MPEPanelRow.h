@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/macros/MPEData.h"
 #include "core/modulation/Modulation.h"
 #include "ui/panels/mpe/MPEPanelLookAndFeel.h"
@@ -51,7 +52,7 @@ private:
     void changeListenerCallback (SafeChangeBroadcaster*) override;
     void timerCallback() override;
 
-    const juce::WeakReference<Processor> modulator;
+    const WeakReference<Processor> modulator;
     MPEPanelLookAndFeel& look;
     OvComboBox gestureBox { "Gesture" };
     juce::ComboBox modeBox;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "modules/modulators/AhdsrEnvelope.h"
 #include "ui/panels/processor/PanelWithProcessorConnection.h"
 
@@ -45,7 +46,7 @@ private:
     const Segment* findPlayedSegment() const;
     std::optional<juce::Point<float>> findMarker() const;
 
-    const juce::WeakReference<Processor> module;
+    const WeakReference<Processor> module;
     std::array<float, numAttributes> attributes {};
     juce::Path envelopePath;
     Segment attack, hold, decay, release;

@@ -32,7 +32,7 @@ private:
     }
 
     const juce::Component::SafePointer<PanelWithProcessorConnection> panel;
-    const juce::WeakReference<Processor> oldModule, newModule;
+    const WeakReference<Processor> oldModule, newModule;
     const int oldIndex, newIndex;
     const juce::var extraState;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/threads/WeakReference.h"
 #include "core/controller/ProcessorChangeHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
@@ -106,8 +107,8 @@ private:
     GlobalOrvaLookAndFeel selectorLook;
     juce::ComboBox moduleSelector, indexSelector;       ///< they follow the connection, but no panel has room for them
     int currentIndex = -1;
-    juce::WeakReference<Processor> connectedModule;     ///< the one that is shown
-    juce::WeakReference<Processor> selectedModule;      ///< the one that is chosen; shown as soon as it has an index
+    WeakReference<Processor> connectedModule;     ///< the one that is shown
+    WeakReference<Processor> selectedModule;      ///< the one that is chosen; shown as soon as it has an index
     std::unique_ptr<juce::Component> content;
 
     JUCE_DECLARE_NON_COPYABLE (PanelWithProcessorConnection)

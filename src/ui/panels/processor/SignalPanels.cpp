@@ -28,7 +28,7 @@ void AudioAnalyserPanel::listIndexNames (juce::StringArray& names) const
 
 std::unique_ptr<juce::Component> AudioAnalyserPanel::buildConnectedContent (int index)
 {
-    const auto getInput = [module = juce::WeakReference<Processor> (getConnectedProcessor())]() -> AudioAnalyserComponent::Input
+    const auto getInput = [module = WeakReference<Processor> (getConnectedProcessor())]() -> AudioAnalyserComponent::Input
     {
         const auto* analyser = dynamic_cast<const AnalyserEffect*> (module.get());
         return { analyser != nullptr ? &analyser->getRingBuffer() : nullptr, analyser != nullptr ? analyser->getSampleRate() : 0.0 };
