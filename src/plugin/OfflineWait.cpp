@@ -21,7 +21,10 @@ void OfflineWait::waitForPendingWork (int numChannels)
         return;
     }
 
-    if (hasWaitedInVain || controller.getHostBlockSize() <= 0)
+    if (hasWaitedInVain)
+        return deliverRequests();
+
+    if (controller.getHostBlockSize() <= 0)
         return;
 
     const auto sampleRate = controller.getBlockRenderer().getHostSampleRate();

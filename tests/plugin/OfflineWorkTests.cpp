@@ -5,6 +5,7 @@
 #include "core/controller/BlockRenderer.h"
 #include "core/controller/SampleManager.h"
 #include "core/midi/MidiProcessorChain.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
@@ -195,6 +196,46 @@ TEST_CASE ("offline: what a script asks for in a block is done before the next o
             CHECK (loud.getMagnitude (0, 512) == doctest::Approx (4.0f * quiet.getMagnitude (0, 512)).epsilon (0.01));
             CHECK (isEqual (quiet, play (setup, "0.25", isOnMessageThread)));
         }
+}
+
+TEST_CASE ("offline: a song goes on at once after another preset, whichever thread renders it")
+{
+    for (const auto isOnMessageThread : { true, false })
+    {
+        CAPTURE (isOnMessageThread);
+        OfflineHost host ("Content.addKnob ('K', 0, 0);");
+        auto& presets = host.instrument->getUserPresetHandler();
+        const auto preset = presets.createUserPresetTree();
+        std::atomic<bool> isDone { false };
+
+        const auto render = [&]
+        {
+            host.render();
+
+            for (int i = 0; i < 4; ++i)
+            {
+                presets.loadUserPreset (preset, false);
+                CHECK (host.render (60).getMagnitude (0, 512) > 0.01f);
+            }
+
+            isDone = true;
+        };
+
+        const auto start = juce::Time::getMillisecondCounter();
+
+        if (isOnMessageThread)
+        {
+            render();
+        }
+        else
+        {
+            std::thread thread (render);
+            CHECK (waitUntil ([&] { return isDone.load(); }, 60000));
+            thread.join();
+        }
+
+        CHECK (juce::Time::getMillisecondCounter() - start < 5000);
+    }
 }
 
 TEST_CASE ("offline: what was recorded is there for the next block")

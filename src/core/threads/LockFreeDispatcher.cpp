@@ -21,6 +21,11 @@ LockFreeDispatcher::~LockFreeDispatcher()
 bool LockFreeDispatcher::isSuspended() const noexcept
 {
     const auto& killState = mainController.getKillStateHandler();
+
+    // The next block of an offline song ends the silence, and waits for the jobs.
+    if (offlineBlock == OfflineBlock::beginning && killState.getState() == KillStateHandler::State::Suspended && killState.getNumTickets() == 0)
+        return false;
+
     return killState.isAudioRunning() && killState.getState() >= KillStateHandler::State::Suspended;
 }
 
