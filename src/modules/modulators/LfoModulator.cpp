@@ -3,6 +3,7 @@
 #include "core/controller/TempoSyncTable.h"
 #include "core/factory/Constrainers.h"
 #include "core/modulation/ModulationChainBuffer.h"
+#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
@@ -66,7 +67,7 @@ LfoModulator::LfoModulator (MainController* controller, const juce::String& id, 
     waveformUpdater = std::make_unique<WaveformUpdater> (*this);
     waveformHasChanged();
 
-    smoother.reset (1.0f);
+    smoother.reset (getNeutralRawValue (*this));
     WaveTables::get();
 }
 
@@ -145,7 +146,7 @@ void LfoModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
     smoother.prepare (getControlRate());
-    smoother.reset (1.0f);
+    smoother.reset (getNeutralRawValue (*this));
 
     phase = 0.0;
     cycle = valuesUntilFrequencyUpdate = stepIndex = 0;
@@ -216,11 +217,13 @@ void LfoModulator::calculateBlock (int startValue, int numValues)
         record->calculateVoiceValues (0, startValue * samplesPerValue, numValues * samplesPerValue);
     }
 
+    const auto neutral = getNeutralRawValue (*this);
+
     for (int i = 0; i < numValues; ++i)
     {
         followFrequencyModulation (startValue + i);
-        const auto depth = calculateWaveValue() * nextFadeInGain();
-        values[i] = smoother.next (1.0f - depth);
+        const auto wave = 1.0f - calculateWaveValue();
+        values[i] = smoother.next (neutral + (wave - neutral) * nextFadeInGain());
         phase += phaseStep;
     }
 
@@ -318,14 +321,16 @@ void LfoModulator::followFrequencyModulation (int value) noexcept
     updatePhaseStep();
 }
 
+/** Without depth a vibrato leaves the pitch, and a tremolo the volume, where they are. */
 void LfoModulator::applyIntensityModulation (float* values, int startValue, int numValues)
 {
     const auto& chain = modChains[IntensityChain];
+    const auto neutral = getNeutralRawValue (*this);
 
     for (int i = 0; i < numValues; ++i)
     {
         const auto depth = chain.getValueAt ((startValue + i) * samplesPerValue);
-        values[i] = values[i] * depth + 1.0f - depth;
+        values[i] = neutral + (values[i] - neutral) * depth;
     }
 }
 

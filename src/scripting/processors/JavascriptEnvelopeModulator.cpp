@@ -1,4 +1,5 @@
 #include "scripting/processors/JavascriptEnvelopeModulator.h"
+#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
@@ -34,7 +35,7 @@ float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
     getVoice (voiceIndex).numSilentValues = 0;
 
     const auto hasNetwork = withActiveNetwork ([&] (ScriptNetwork& network) { network.startVoice (voiceIndex, lastNoteOn); });
-    return hasNetwork ? 0.0f : getNeutralRawValue();
+    return hasNetwork ? 0.0f : getNeutralRawValue (*this);
 }
 
 void JavascriptEnvelopeModulator::stopVoice (int voiceIndex)
@@ -77,7 +78,7 @@ bool JavascriptEnvelopeModulator::hasFallenSilent (const float* values, int numV
 
 void JavascriptEnvelopeModulator::calculateWithoutNetwork (float* values, int numValues)
 {
-    juce::FloatVectorOperations::fill (values, getNeutralRawValue(), numValues);
+    juce::FloatVectorOperations::fill (values, getNeutralRawValue (*this), numValues);
 
     if (currentVoice < 0 || ! getVoice (currentVoice).isReleased)
         return;

@@ -1,4 +1,5 @@
 #include "scripting/processors/JavascriptTimeVariantModulator.h"
+#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
@@ -46,7 +47,7 @@ void JavascriptTimeVariantModulator::calculateBlock (int startValue, int numValu
         }))
         return;
 
-    juce::FloatVectorOperations::fill (values[0], getNeutralRawValue(), numValues);
+    juce::FloatVectorOperations::fill (values[0], getNeutralRawValue (*this), numValues);
 
     if (hasError())
         return;

@@ -63,15 +63,6 @@ protected:
         return returned;
     }
 
-    /** The raw value that changes nothing. */
-    float getNeutralRawValue() const noexcept
-    {
-        if (this->getMode() == Modulation::GainMode)
-            return 1.0f;
-
-        return this->isBipolar() ? 0.5f : 0.0f;
-    }
-
     /** As soon as there is a graph, with or without a word from the script. */
     bool showsParametersOf (const ScriptNetwork&) const override    { return true; }
 

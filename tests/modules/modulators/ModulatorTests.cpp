@@ -230,6 +230,27 @@ TEST_CASE ("An LFO follows the tempo and fades in")
     CHECK (chain.renderLong (0, 1600)[1500] == doctest::Approx (0.0f).epsilon (0.01));
 }
 
+TEST_CASE ("A vibrato fades in around the pitch of the note, and without depth the note is in tune")
+{
+    TestChain chain (Modulation::PitchMode);
+    auto& lfo = addLfo (chain, { { LfoModulator::Frequency, 10.0f }, { LfoModulator::FadeIn, 1000.0f } });
+    const auto getMeanOctaves = [&] (int numCycles)
+    {
+        const auto ratios = chain.renderLong (0, 600 * numCycles);
+        return std::accumulate (ratios.begin(), ratios.end(), 0.0f, [] (float sum, float ratio) { return sum + std::log2 (ratio); }) / static_cast<float> (ratios.size());
+    };
+
+    chain.startVoice (0);
+    CHECK (std::abs (getMeanOctaves (1)) < 0.01f);
+    CHECK (std::abs (getMeanOctaves (12)) < 0.01f);
+
+    dynamic_cast<ModulatorChain*> (lfo.getChildProcessor (0))->getHandler()->add (std::make_unique<TestVoiceStart> (&chain.instance, "Velocity", 4, Modulation::GainMode), nullptr);
+    chain.stopVoice (0);
+    chain.startVoice (0, 0);
+    const auto values = chain.renderLong (0, 600);
+    CHECK (std::all_of (values.begin() + 60, values.end(), [] (float ratio) { return ratio == doctest::Approx (1.0f); }));
+}
+
 TEST_CASE ("An LFO plays its steps, once or in a loop")
 {
     for (const bool loops : { true, false })
