@@ -171,23 +171,20 @@ void SampleBuffer::convertToFloatWithNormalisation (float* const* dest, int numD
     }
 }
 
-std::optional<SampleBuffer::Factors> SampleBuffer::findFactors (int startSample, int number) const noexcept
+SampleBuffer::Factors SampleBuffer::findFactors (int startSample) const noexcept
 {
-    const auto end = startSample + number;
     constexpr auto unscaled = 1.0f / fullScale;
+    auto end = numSamples;
 
     for (const auto& range : normalisedRanges)
     {
-        if (range.end <= startSample || range.start >= end)
-            continue;
-
-        if (range.start > startSample || range.end < end)
-            return {};
-
-        return Factors { unscaled / (float) (1 << range.leftShift), unscaled / (float) (1 << (isRightFedByLeft() ? range.leftShift : range.rightShift)) };
+        if (range.start > startSample)
+            end = juce::jmin (end, range.start);
+        else if (range.end > startSample)
+            return { unscaled / (float) (1 << range.leftShift), unscaled / (float) (1 << (isRightFedByLeft() ? range.leftShift : range.rightShift)), range.end };
     }
 
-    return Factors { unscaled, unscaled };
+    return { unscaled, unscaled, end };
 }
 
 void SampleBuffer::removeNormalisedRange (int start, int end)

@@ -3,7 +3,6 @@
 #include "codec/FixedChannel.h"
 #include "codec/NormalisedRanges.h"
 #include <juce_audio_basics/juce_audio_basics.h>
-#include <optional>
 
 namespace olac
 {
@@ -58,14 +57,15 @@ public:
     /** Writes float samples of a 16-bit buffer, with the scaling taken out, to one or two destinations. */
     void convertToFloatWithNormalisation (float* const* dest, int numDestChannels, int startSample, int numToConvert) const;
 
-    /** The factors that turn the 16-bit samples of each channel into the same floats, for readers without a copy. */
+    /** The factors that turn the 16-bit samples of each channel into the same floats, for readers without a copy. They hold up to, not
+        including, a sample. */
     struct Factors
     {
         float left, right;
+        int end;
     };
 
-    /** Nothing where the scaling changes within these samples. */
-    std::optional<Factors> findFactors (int startSample, int number) const noexcept;
+    Factors findFactors (int startSample) const noexcept;
 
     /** Takes the scaling out of the 16-bit samples themselves, which costs quiet passages their extra precision. */
     void flattenNormalisation();

@@ -94,6 +94,8 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
     const auto hasEffects = sampler.getEffectChain().hasVoiceEffects();
     const auto gainOfSource = hasEffects ? StereoGain {} : gain.constant;
 
+    voiceBuffer.clear (startSample, numSamples);
+
     for (int i = 0; i < (int) micVoices.size(); ++i)
         renderMicPosition (i, pitch, gainOfSource, startSample, numSamples);
 
@@ -106,6 +108,7 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
 
     if (hasEffects)
     {
+        gainBehindEffects = gain.constant;
         applyVoiceEffects (startSample, numSamples);
 
         for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
@@ -118,6 +121,32 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
                 juce::FloatVectorOperations::multiply (voiceBuffer.getWritePointer (channel, startSample), gains + startSample, numSamples);
 
     showPosition();
+
+    if (micVoices.size() == 1 && pitch.steps == nullptr && sampler.getLastStartedVoice() != this)
+        letRest();
+}
+
+bool ModulatorSamplerVoice::goOn (juce::AudioBuffer<float>& output, int startSample, int numSamples, float gainOnTop)
+{
+    const auto readOn = [&] (juce::AudioBuffer<float>& buffer, float gain)
+    {
+        return micVoices.front()->readOn (buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample), numSamples, gain);
+    };
+
+    if (! sampler.getEffectChain().hasVoiceEffects())
+        return readOn (output, gainOnTop);
+
+    voiceBuffer.clear (startSample, numSamples);
+
+    if (! readOn (voiceBuffer, 1.0f))
+        return false;
+
+    applyVoiceEffects (startSample, numSamples);
+
+    for (int i = 0; i < 2; ++i)
+        output.addFrom (i, startSample, voiceBuffer, i, startSample, numSamples, gainOnTop * (i == 0 ? gainBehindEffects.left : gainBehindEffects.right));
+
+    return true;
 }
 
 /** Limits the speed to what the buffers are made for. */
@@ -146,21 +175,12 @@ ModulatorSamplerVoice::BlockPitch ModulatorSamplerVoice::calculatePitch (int sta
 void ModulatorSamplerVoice::renderMicPosition (int index, const BlockPitch& pitch, StereoGain gain, int startSample, int numSamples)
 {
     auto& voice = *micVoices[(size_t) index];
-    auto* left = voiceBuffer.getWritePointer (2 * index, startSample);
-    auto* right = voiceBuffer.getWritePointer (2 * index + 1, startSample);
-
-    if (! voice.isPlaying())
-    {
-        juce::FloatVectorOperations::clear (left, numSamples);
-        juce::FloatVectorOperations::clear (right, numSamples);
-        return;
-    }
 
     voice.setStep (pitch.step);
     voice.setPitchData (pitch.steps);
     voice.setSamplesThisBlock (pitch.numSourceSamples);
     voice.setGain (gain);
-    voice.render (left, right, numSamples);
+    voice.render (voiceBuffer.getWritePointer (2 * index, startSample), voiceBuffer.getWritePointer (2 * index + 1, startSample), numSamples);
 
     if (voice.isPlaying())
         voiceUptime = voice.getVoicePosition();

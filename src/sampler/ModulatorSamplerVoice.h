@@ -48,6 +48,7 @@ private:
         std::array<const float*, 2> modulation;     // for each sample from the start of the block on, or null
     };
 
+    bool goOn (juce::AudioBuffer<float>& output, int startSample, int numSamples, float gainOnTop) override;
     int getStartOffset (const StreamingSamplerSound&) const noexcept;
     BlockPitch calculatePitch (int startSample, int numSamples) noexcept;
     BlockGain calculateGain (int startSample, int numSamples) const noexcept;
@@ -60,6 +61,7 @@ private:
     std::vector<std::unique_ptr<StreamingSamplerVoice>> micVoices;
     const ModulatorSamplerSound* currentSound = nullptr;
     float sampleStartModValue = 0.0f, velocityCrossfadeGain = 1.0f;
+    StereoGain gainBehindEffects;       // of the last block
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSamplerVoice)
 };

@@ -80,13 +80,16 @@ TEST_CASE ("16-bit samples turn into floats with their scaling taken out")
     {
         const auto buffer = makeFixed ({ { 7, 400, 400, 400, 5 }, { 7, 800, 800, 800, 5 } }, { { 2, 3, 1, 4 } });
         buffer.convertToFloatWithNormalisation (dest, 2, 1, 3);
-        const auto factors = buffer.findFactors (1, 3);
-        REQUIRE (factors.has_value());
-        CHECK (400.0f * factors->left == left[0]);
-        CHECK (800.0f * factors->right == right[0]);
-        CHECK (buffer.findFactors (4, 1)->left == 1.0f / full);
-        CHECK_FALSE (buffer.findFactors (0, 2).has_value());
-        CHECK_FALSE (buffer.findFactors (3, 2).has_value());
+        const auto factors = buffer.findFactors (1);
+        CHECK (400.0f * factors.left == left[0]);
+        CHECK (800.0f * factors.right == right[0]);
+        CHECK (factors.end == 4);
+
+        for (const auto& [sample, end] : { std::pair (0, 1), { 4, 5 } })
+        {
+            CHECK (buffer.findFactors (sample).left == 1.0f / full);
+            CHECK (buffer.findFactors (sample).end == end);
+        }
     }
 
     SUBCASE ("flattening keeps the values at 16 bits")

@@ -178,6 +178,10 @@ public:
     /** Seconds of audio rendered so far. */
     double getUptime() const noexcept;
 
+    /** Any thread, after something was set that sounding voices may depend on: those at rest look again. */
+    void wakeVoices() noexcept                           { ++numWakings; }
+    juce::uint32 getNumWakings() const noexcept          { return numWakings; }
+
     /** Any thread: the next block starts with an all-notes-off. */
     void allNotesOff() noexcept;
 
@@ -221,6 +225,7 @@ private:
     std::atomic<bool> beingDestroyed { false }, softBypassAllowed { true };
     std::atomic<double> globalPitchFactor { 1.0 };
     juce::Array<WeakReference<ControlledObject>, juce::CriticalSection> controlledObjects;
+    std::atomic<juce::uint32> numWakings { 0 };
 
     // The services are built in this order and may use those above them while they are built.
     std::unique_ptr<PooledUIUpdater> uiUpdater;

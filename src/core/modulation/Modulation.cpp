@@ -1,4 +1,5 @@
 #include "core/modulation/Modulation.h"
+#include "core/controller/MainController.h"
 #include "core/modulation/ModulatorChain.h"
 
 namespace orva
@@ -7,6 +8,18 @@ namespace orva
 Modulation::Modulation (Mode m) noexcept
     : mode (m), intensity (m == PitchMode ? 0.0f : 1.0f), bipolar (m != GainMode)
 {
+}
+
+void Modulation::setIntensity (float newValue)
+{
+    intensity = newValue;
+    getProcessor()->getMainController()->wakeVoices();
+}
+
+void Modulation::setBipolar (bool shouldBe)
+{
+    bipolar = shouldBe;
+    getProcessor()->getMainController()->wakeVoices();
 }
 
 float Modulation::getContribution (float rawValue) const noexcept

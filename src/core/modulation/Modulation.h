@@ -32,10 +32,10 @@ public:
     Mode getMode() const noexcept             { return mode; }
 
     float getIntensity() const noexcept       { return intensity; }
-    void setIntensity (float newValue) noexcept   { intensity = newValue; }
+    void setIntensity (float newValue);
 
     bool isBipolar() const noexcept           { return bipolar; }
-    void setBipolar (bool shouldBe) noexcept  { bipolar = shouldBe; }
+    void setBipolar (bool shouldBe);
 
     virtual Processor* getProcessor() = 0;
 

@@ -104,6 +104,8 @@ static void addEnvelope (EnvelopeModulator& m, int voiceIndex, float* scratch, f
 
 void ModulationChainBuffer::calculateMonophonicValues (int startSample, int numSamples)
 {
+    monoIsMoving = false;
+
     if (chain->voiceStartOnly || ! chain->hasMonophonicValues())
         return;
 
@@ -121,7 +123,11 @@ void ModulationChainBuffer::calculateMonophonicValues (int startSample, int numS
 
     // Where they are part of the voices' values, nobody draws them out for themselves.
     if (includeMonoValues)
+    {
+        const auto range = Vector::findMinAndMax (monoValues.data() + start, num);
+        monoIsMoving = range.getLength() > 0.0f || range.getStart() != lastMonoValue;
         lastMonoValue = monoValues[static_cast<size_t> (start + num - 1)];
+    }
 }
 
 void ModulationChainBuffer::calculateActiveValues (int voiceIndex, int startSample, int numSamples)
@@ -194,6 +200,18 @@ bool ModulationChainBuffer::isResting (int voiceIndex) const
 
     constexpr auto inaudible = 1.0e-6f;
     return std::abs (value - voiceStartValues[static_cast<size_t> (voiceIndex)]) < inaudible;
+}
+
+/** A glide may begin with the value that was there. */
+bool ModulationChainBuffer::staysAsItIs (int voiceIndex) const
+{
+    if (currentValues != nullptr || isLeftByEnvelope (static_cast<size_t> (voiceIndex)))
+        return false;
+
+    if (chain->hasPolyEnvelopes())
+        return isResting (voiceIndex);
+
+    return ! chain->hasVoiceStart() || voiceConstantValues[static_cast<size_t> (voiceIndex)] == chain->getConstantVoiceValue (voiceIndex);
 }
 
 /** A voice that sounds while an envelope is bypassed goes on from where it was. */

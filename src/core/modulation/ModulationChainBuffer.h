@@ -63,6 +63,12 @@ public:
         }
     }
 
+    /** For the voice whose values were just calculated: they stay constant until an event comes, something is set or `isMovingAllVoices`. */
+    bool staysAsItIs (int voiceIndex) const;
+
+    /** The monophonic values of the range, which those of the voices contain, aren't all what the last one was. */
+    bool isMovingAllVoices() const noexcept    { return monoIsMoving; }
+
     /** For owners that render once per block, whatever ranges the block was cut into: computes monophonic values and
         those of voice 0, and keeps one value per sample for the whole block so far. */
     void calculateBlockValues (int startSample, int numSamples);
@@ -119,6 +125,7 @@ private:
     std::array<float, maxVoices> voiceGlides {};                  // what a voice still has of an envelope that was bypassed
     std::array<int, maxVoices> voiceVersions {};
     float lastMonoValue;
+    bool monoIsMoving = false;
 
     bool blockIsConstant = true;    // calculateBlockValues: every range so far had the value blockConstant
     float blockConstant = 1.0f;

@@ -206,6 +206,8 @@ void ModulatorChain::refreshActiveModulators() noexcept
             (envelope->isMonophonic() ? active.monoEnvelopes : active.polyEnvelopes).insert (envelope);
     }
 
+    getMainController()->wakeVoices();
+
     const auto isSame = [] (const auto& a, const auto& b) { return std::equal (a.begin(), a.end(), b.begin(), b.end()); };
 
     if (! isSame (polyBefore, active.polyEnvelopes))

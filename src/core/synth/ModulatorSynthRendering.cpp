@@ -89,10 +89,14 @@ void ModulatorSynth::prepareSubBlock (int startSample, int numSamples)
 void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
 {
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SynthVoiceRendering, this);
+    const auto mayRest = mayVoicesRest();
     activeVoices.removeEnded();
 
     for (auto* voice : activeVoices)
     {
+        if (mayRest && voice->renderAtRest (internalBuffer, startSample, numSamples))
+            continue;
+
         calculateVoiceModulation (*voice, startSample, numSamples);
         voice->renderNextBlock (internalBuffer, startSample, numSamples);
     }
@@ -100,6 +104,17 @@ void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
     activeVoices.addStolen (internalBuffer, startSample, numSamples);
 
     activeVoices.removeEnded();
+}
+
+/** False for a range in which anything may have changed that voices look at. */
+bool ModulatorSynth::mayVoicesRest() noexcept
+{
+    const auto waking = getMainController()->getNumWakings();
+    const auto isWoken = std::exchange (lastWaking, waking) != waking;
+    const auto hasNewEvent = std::exchange (hasHandledEvent, false);
+
+    return ! isWoken && ! hasNewEvent && ! getMainController()->getDebugLogger().isRecording()
+        && std::none_of (modChains.begin(), modChains.end(), [] (auto& record) { return record->isMovingAllVoices(); });
 }
 
 void ModulatorSynth::calculateVoiceModulation (ModulatorSynthVoice& voice, int startSample, int numSamples)
@@ -130,6 +145,11 @@ void ModulatorSynth::calculateVoiceModulation (ModulatorSynthVoice& voice, int s
         values[i] *= static_cast<float> (voice.pitchFader.next());
 
     voice.eventPitchFactor = voice.pitchFader.getCurrent();
+}
+
+bool ModulatorSynth::isModulationResting (int voiceIndex) const noexcept
+{
+    return std::all_of (modChains.begin(), modChains.end(), [=] (auto& record) { return record->staysAsItIs (voiceIndex); });
 }
 
 void ModulatorSynth::finishSubBlock (int startSample, int numSamples)

@@ -49,11 +49,16 @@ public:
     void renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples) override;
     using juce::SynthesiserVoice::renderNextBlock;
 
+    /** Most voices are at rest most of the time: nothing fades, no modulator moves, and their sound just goes on. Then they render without a
+        look at all that could have changed. An event, a setting of any module (`MainController::wakeVoices`) and whatever is done to the
+        voice itself end that. False, and nothing was rendered, when it takes `renderNextBlock`. */
+    bool renderAtRest (juce::AudioBuffer<float>& output, int startSample, int numSamples);
+
     /** Takes over what the event says about the voice: gain, pitch, transposition. Call it before the voice starts. */
     void setStartEvent (const OrvaEvent& event, double uptimeOfController) noexcept;
 
     /** Lets the voice end with the kill fade. */
-    void kill() noexcept                                    { killThisVoice = true; }
+    void kill() noexcept                                    { killThisVoice = true; isResting = false; }
 
     /** Multiplies the range of the voice's buffer by the kill fade. */
     void applyKillFade (int startSample, int numSamples) noexcept;
@@ -63,8 +68,8 @@ public:
     void fadePitchTo (double newFactor, double seconds) noexcept;
 
     /** Any thread: take the place of what the event says, from the next sub-block on. */
-    void requestGainFactor (float newFactor) noexcept       { requestedGain = newFactor; }
-    void requestPitchFactor (float newFactor) noexcept      { requestedPitch = newFactor; }
+    void requestGainFactor (float newFactor) noexcept;
+    void requestPitchFactor (float newFactor) noexcept;
 
     int getVoiceIndex() const noexcept                      { return voiceIndex; }
     bool isSounding() const noexcept                        { return isActive; }
@@ -101,6 +106,12 @@ protected:
         hold is all that follows. */
     void endSource (int sample) noexcept                    { endOfSource = sample; }
 
+    /** For `calculateBlock`: as long as nothing moves the voice, `goOn` can render what follows. */
+    void letRest() noexcept                                 { isResting = true; }
+
+    /** Adds the next samples to the output, with one more gain. Or returns false, and the output is as it was. */
+    virtual bool goOn (juce::AudioBuffer<float>& /*output*/, int /*startSample*/, int /*numSamples*/, float /*gainOnTop*/)    { return false; }
+
     double uptimeDelta = 0.0, startUptimeDelta = 0.0, voiceUptime = 0.0;
     int transposeAmount = 0;
     juce::AudioBuffer<float> voiceBuffer { 2, 0 };
@@ -130,7 +141,7 @@ private:
     static constexpr float noRequest = -1.0f;
     std::atomic<float> requestedGain { noRequest }, requestedPitch { noRequest };
 
-    bool isActive = false, isTailingOff = false, killThisVoice = false;
+    bool isActive = false, isTailingOff = false, killThisVoice = false, isResting = false;
     float killFadeLevel = 1.0f;
     Relaxed<float> killFadeFactor { 0.5f };     // set on any thread
     double startUptime = std::numeric_limits<double>::max();

@@ -155,6 +155,7 @@ void Processor::setInternalAttribute (int index, float value)
     {
         attribute.access.set (*this, newValue);
         attributeChanged (attribute.index);
+        getMainController()->wakeVoices();
     };
 
     if (auto* anyOrder = AttributesInAnyOrder::getCurrent())
@@ -205,6 +206,7 @@ void Processor::setBypassed (bool shouldBeBypassed, juce::NotificationType notif
         level = 0.0f;
 
     notifyBypassListeners();
+    getMainController()->wakeVoices();
 
     if (notification == juce::dontSendNotification)
         return;

@@ -1,4 +1,5 @@
 #include "sampler/sounds/ModulatorSamplerSound.h"
+#include "core/controller/MainController.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/maps/SampleMap.h"
 
@@ -42,6 +43,8 @@ void ModulatorSamplerSound::updateInternalData (const juce::Identifier& id, cons
     else if (id == SampleIds::Normalized)           setNormalized (value != 0);
     else if (id == SampleIds::LowerVelocityXFade)   lowerVelocityXFade = juce::jlimit (0, 127, value);
     else if (id == SampleIds::UpperVelocityXFade)   upperVelocityXFade = juce::jlimit (0, 127, value);
+
+    getController()->wakeVoices();
 }
 
 /** Constant power, with both gains at 1 in the centre. */

@@ -5,7 +5,8 @@
 namespace orva
 {
 
-/** Samples of one channel that follow each other: floats, or 16-bit ones. The factor turns either into the values that are heard. */
+/** Samples of one channel that follow each other: floats, or 16-bit ones, of which eight from each position on are readable. The factor turns
+    either into the values that are heard. */
 struct SourceSamples
 {
     const float* floats = nullptr;
@@ -26,7 +27,7 @@ struct InterpolatedOutput
     float gain;
 };
 
-/** Writes what lies on straight lines between the samples of the source. The number of positions is a multiple of 8. */
+/** Adds what lies on straight lines between the samples of the source to the output. The number of positions is a multiple of 8. */
 void interpolate (const SourceSamples&, const ReadPositions&, int numPositions, InterpolatedOutput) noexcept;
 
 /** The same for a source that is heard on both sides. */

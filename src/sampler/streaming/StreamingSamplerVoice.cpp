@@ -3,6 +3,12 @@
 namespace orva
 {
 
+/** Behind the last position: the second point of the interpolation, and one for rounding in the steps' sum. */
+static constexpr int numBehindPosition = 2;
+
+/** In samples of the source. */
+static constexpr int lateFadeLength = 512;
+
 StreamingSamplerVoice::StreamingSamplerVoice (SampleThreadPool& pool) : loader (pool)
 {
 }
@@ -16,6 +22,7 @@ void StreamingSamplerVoice::prepareToPlay (double outputSampleRate, int maxBlock
 void StreamingSamplerVoice::resetVoice()
 {
     playing = false;
+    stretch = {};
     voicePosition = step = 0.0;
     gain = 1.0f;
     loader.reset();
@@ -30,6 +37,7 @@ void StreamingSamplerVoice::startNote (int, float, juce::SynthesiserSound* newSo
         return resetVoice();
 
     const auto numInMemory = sound->getPreloadBuffer().getNumSamples();
+    stretch = {};
     voicePosition = juce::jlimit (0, numInMemory - 1, startOffset);
     step = juce::jmin (maxStep, sound->getSampleRate() / getSampleRate() * step);
     playing = loader.beginNote (*sound, (numInMemory - voicePosition) / (step * getSampleRate()));
@@ -41,6 +49,7 @@ void StreamingSamplerVoice::startNote (int, float, juce::SynthesiserSound* newSo
 //==============================================================================
 void StreamingSamplerVoice::renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples)
 {
+    output.clear (startSample, numSamples);
     render (output.getWritePointer (0, startSample), output.getWritePointer (1, startSample), numSamples);
 }
 
@@ -49,28 +58,56 @@ void StreamingSamplerVoice::render (float* left, float* right, int numSamples)
     if (! playing)
         return;
 
+    const auto end = voicePosition + samplesThisBlock;
+
+    if (end >= stretch.end)
+        stretch = findStretch();
+
+    if (end >= stretch.end)
+        return renderSeam (left, right, numSamples);
+
+    read (stretch.source, voicePosition - stretch.start, left, right, numSamples);
+    voicePosition = end;
+}
+
+bool StreamingSamplerVoice::readOn (float* left, float* right, int numSamples, float gainOnTop)
+{
+    const auto end = voicePosition + step * numSamples;
+
+    if (end >= stretch.end)
+        return false;
+
+    read (stretch.source, voicePosition - stretch.start, left, right, numSamples, gainOnTop);
+    voicePosition = end;
+    return true;
+}
+
+void StreamingSamplerVoice::read (const Source& source, double position, float* left, float* right, int numSamples, float gainOnTop) const noexcept
+{
+    const ReadPositions positions { position, step, pitchData };
+    const InterpolatedOutput outputs[] { { left, constantGain.left * gainOnTop }, { right, constantGain.right * gainOnTop } };
+
+    if (! source.isStereo)
+        return interpolate (source.left, positions, numSamples, outputs[0], outputs[1]);
+
+    interpolate (source.left, positions, numSamples, outputs[0]);
+    interpolate (source.right, positions, numSamples, outputs[1]);
+}
+
+/** Where buffers or scalings meet, the sample ends or the disk is late. */
+void StreamingSamplerVoice::renderSeam (float* left, float* right, int numSamples)
+{
     const auto readPosition = voicePosition - (double) loader.getReadBufferPosition();
     const auto readIndex = (int) readPosition;
     const auto fraction = readPosition - readIndex;
 
-    // Two more than the position reached: the second point of the interpolation, and one for rounding in the steps' sum.
-    const auto numNeeded = (int) (fraction + samplesThisBlock) + 3;
-    const auto source = findSource (readIndex, numNeeded);
-    const ReadPositions positions { fraction, step, pitchData };
+    const auto numNeeded = (int) (fraction + samplesThisBlock) + 1 + numBehindPosition;
+    const auto numAvailable = fillTempBuffer (readIndex, numNeeded);
+    read ({ { tempBuffer->getReadPointer (0) }, { tempBuffer->getReadPointer (1) }, loader.getSound()->isStereo() }, fraction, left, right, numSamples);
 
-    if (source.isStereo)
+    if (numAvailable < numNeeded)
     {
-        interpolate (source.left, positions, numSamples, { left, constantGain.left });
-        interpolate (source.right, positions, numSamples, { right, constantGain.right });
-    }
-    else
-    {
-        interpolate (source.left, positions, numSamples, { left, constantGain.left }, { right, constantGain.right });
-    }
-
-    if (source.available < numNeeded)
-    {
-        const auto numAudible = numSamples * juce::jmax (0, source.available - 3) / numNeeded;
+        const auto numAudible = numSamples * juce::jmax (0, numAvailable - 3) / numNeeded;
         fadeTo (0.0f, left, right, numAudible);
         juce::FloatVectorOperations::clear (left + numAudible, numSamples - numAudible);
         juce::FloatVectorOperations::clear (right + numAudible, numSamples - numAudible);
@@ -83,15 +120,17 @@ void StreamingSamplerVoice::render (float* left, float* right, int numSamples)
     }
 }
 
+bool StreamingSamplerVoice::isWaitingForDisk() const noexcept
+{
+    return ! loader.getSound()->isWholeSampleLoaded() && loader.getNextBuffer() == nullptr;
+}
+
 /** Towards the end of what has come from the disk the voice gets softer, and louder again when more comes in time: a short block has no
     room for a fade. */
 float StreamingSamplerVoice::getGainAt (double positionInReadBuffer) const noexcept
 {
-    constexpr auto fadeLength = 512.0;
     const auto samplesLeft = loader.getReadBuffer().getNumSamples() - positionInReadBuffer;
-    const auto isLate = samplesLeft < fadeLength && ! loader.getSound()->isWholeSampleLoaded() && loader.getNextBuffer() == nullptr;
-
-    return isLate ? (float) juce::jmax (0.0, samplesLeft / fadeLength) : 1.0f;
+    return samplesLeft < lateFadeLength && isWaitingForDisk() ? (float) juce::jmax (0.0, samplesLeft / lateFadeLength) : 1.0f;
 }
 
 void StreamingSamplerVoice::fadeTo (float newGain, float* left, float* right, int numSamples)
@@ -117,42 +156,61 @@ void StreamingSamplerVoice::advance (int numSamples)
 }
 
 //==============================================================================
-StreamingSamplerVoice::Source StreamingSamplerVoice::findSource (int readIndex, int numNeeded)
+StreamingSamplerVoice::Stretch StreamingSamplerVoice::findStretch() const noexcept
 {
     const auto& buffer = loader.getReadBuffer();
-    const auto isStereo = loader.getSound()->isStereo();
-    const auto inBuffer = juce::jlimit (0, numNeeded, buffer.getNumSamples() - readIndex);
+    const auto& sound = *loader.getSound();
+    const auto start = (double) loader.getReadBufferPosition();
+    const auto index = (int) (voicePosition - start);
 
-    if (inBuffer == numNeeded)
+    if (gain != 1.0f || index >= buffer.getNumSamples())
+        return {};
+
+    const auto right = sound.isStereo() ? buffer.getNumChannels() - 1 : 0;
+    Source source { {}, {}, sound.isStereo() };
+    auto end = buffer.getNumSamples();
+
+    if (buffer.isFloatingPoint())
     {
-        const auto right = isStereo ? buffer.getNumChannels() - 1 : 0;
-
-        if (buffer.isFloatingPoint())
-            return { { buffer.getFloatSamples (0, readIndex) }, { buffer.getFloatSamples (right, readIndex) }, isStereo, numNeeded };
-
-        // Most blocks lie within one scaling.
-        if (const auto factors = buffer.findFactors (readIndex, numNeeded))
-            return { { nullptr, buffer.getFixedSamples (0, readIndex), factors->left }, { nullptr, buffer.getFixedSamples (right, readIndex), factors->right }, isStereo, numNeeded };
+        source.left.floats = buffer.getFloatSamples (0);
+        source.right.floats = buffer.getFloatSamples (right);
+    }
+    else
+    {
+        const auto factors = buffer.findFactors (index);
+        source.left = { nullptr, buffer.getFixedSamples (0), factors.left };
+        source.right = { nullptr, buffer.getFixedSamples (right), factors.right };
+        end = factors.end;
     }
 
-    jassert (tempBuffer != nullptr && numNeeded <= tempBuffer->getNumSamples());
-    copyToTempBuffer (buffer, readIndex, 0, inBuffer);
-    auto available = inBuffer;
+    end -= 8;       // so many are read at once
 
-    if (const auto* next = inBuffer < numNeeded ? loader.getNextBuffer() : nullptr)
+    if (isWaitingForDisk())
+        end = juce::jmin (end, buffer.getNumSamples() - lateFadeLength);
+
+    return { source, start, sound.isLooping() ? start + end : juce::jmin (start + end, (double) sound.getSampleLength()) };
+}
+
+/** Puts the samples together. Returns how many there are before the disk was late. */
+int StreamingSamplerVoice::fillTempBuffer (int readIndex, int numNeeded)
+{
+    const auto& buffer = loader.getReadBuffer();
+    auto available = juce::jlimit (0, numNeeded, buffer.getNumSamples() - readIndex);
+
+    jassert (tempBuffer != nullptr && numNeeded <= tempBuffer->getNumSamples());
+    copyToTempBuffer (buffer, readIndex, 0, available);
+
+    if (const auto* next = available < numNeeded ? loader.getNextBuffer() : nullptr)
     {
-        const auto inNext = juce::jmin (numNeeded - inBuffer, next->getNumSamples());
-        copyToTempBuffer (*next, 0, inBuffer, inNext);
+        const auto inNext = juce::jmin (numNeeded - available, next->getNumSamples());
+        copyToTempBuffer (*next, 0, available, inNext);
         available += inNext;
     }
 
     tempBuffer->clear (available, numNeeded - available);
 
     // Past its end, a sample that lies in memory is silent.
-    if (loader.getSound()->isWholeSampleLoaded())
-        available = numNeeded;
-
-    return { { tempBuffer->getReadPointer (0) }, { tempBuffer->getReadPointer (1) }, isStereo, available };
+    return loader.getSound()->isWholeSampleLoaded() ? numNeeded : available;
 }
 
 void StreamingSamplerVoice::copyToTempBuffer (const olac::SampleBuffer& source, int sourceStart, int destStart, int numSamples)

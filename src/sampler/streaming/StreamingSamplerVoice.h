@@ -60,27 +60,43 @@ public:
     void pitchWheelMoved (int) override                         {}
     void controllerMoved (int, int) override                    {}
 
-    /** Overwrites both channels. An idle voice leaves them alone. */
+    /** Both channels are silent before. */
     void render (float* left, float* right, int numSamples);
+
+    /** Adds the next samples to what both channels hold, with the speed and gain of the last block and one more gain. False when there is
+        more to do than reading on: then nothing has happened. */
+    bool readOn (float* left, float* right, int numSamples, float gainOnTop);
+
+    /** Overwrites both channels. */
     void renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples) override;
     using juce::SynthesiserVoice::renderNextBlock;
 
 private:
-    /** The samples of this block; available tells how many are there before the disk was late. */
     struct Source
     {
         SourceSamples left, right;
-        bool isStereo;      // else the left ones are all there is
-        int available;
+        bool isStereo = false;      // else the left ones are all there is
     };
 
-    Source findSource (int readIndex, int numNeeded);
+    /** A part of the read buffer in which a voice has nothing to do but read: one scaling, no end, and the disk is in time. */
+    struct Stretch
+    {
+        Source source;
+        double start = 0.0, end = 0.0;      // positions of the voice: of the source's first sample, and where the last block may end
+    };
+
+    Stretch findStretch() const noexcept;
+    void renderSeam (float* left, float* right, int numSamples);
+    int fillTempBuffer (int readIndex, int numNeeded);
     void copyToTempBuffer (const olac::SampleBuffer&, int sourceStart, int destStart, int numSamples);
+    void read (const Source&, double position, float* left, float* right, int numSamples, float gainOnTop = 1.0f) const noexcept;
+    bool isWaitingForDisk() const noexcept;
     float getGainAt (double positionInReadBuffer) const noexcept;
     void fadeTo (float newGain, float* left, float* right, int numSamples);
     void advance (int numSamples);
 
     SampleLoader loader;
+    Stretch stretch;
     juce::AudioBuffer<float>* tempBuffer = nullptr;
     const float* pitchData = nullptr;
     double samplesThisBlock = 0.0, voicePosition = 0.0, step = 0.0;

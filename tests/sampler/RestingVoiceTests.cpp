@@ -1,0 +1,134 @@
+#include <doctest/doctest.h>
+#include "core/effects/EffectProcessorChain.h"
+#include "core/modulation/ModulatorChain.h"
+#include "tests/sampler/SamplerInstance.h"
+#include "tests/support/player/RunLength.h"
+
+using namespace orva;
+using namespace orva::test;
+
+namespace
+{
+
+/** A sampler with all that moves its voices, which is changed at random. The same seeds do the same to each instance. */
+struct ChangedSampler : SamplerInstance
+{
+    static constexpr int length = 60000, numSamples = 3, blockSize = 512;
+
+    ChangedSampler()
+    {
+        juce::ValueTree map ("samplemap", { { "ID", "Map" }, { "SaveMode", 2 }, { "MicPositions", ";" } });
+        const auto wave = olac::test::makeSignal (1, numSamples * length);
+        folder.addMonolith ("Map.ch1", wave);
+
+        for (int i = 0; i < numSamples; ++i)
+            map.appendChild (makeSample (juce::String (i) + ".wav", { { "MonolithOffset", i * length }, { "MonolithLength", length }, { "SampleRate", 44100.0 }, { "RRGroup", i + 1 },
+                                                                       { "LoopEnabled", i == 1 }, { "LoopStart", 20000 }, { "LoopEnd", 33000 } }), nullptr);
+
+        sampler->setAttribute (ModulatorSampler::RRGroupAmount, numSamples, juce::dontSendNotification);
+        sampler->loadEmbeddedValueTree (map);
+
+        add (*sampler->getGainChain(), { "Velocity", "AHDSR", "LFO" });
+        add (*sampler->getPitchChain(), { "PitchWheel", "LFO", "KeyNumber" });
+        add (sampler->getEffectChain(), { "PolyphonicFilter" });
+        sampler->getEffectChain().setBypassed (true, juce::dontSendNotification);
+        modules[4]->setBypassed (true, juce::dontSendNotification);
+
+        instance.setNonRealtime (true);         // the disk is never late
+        instance.prepareForPlayback (48000.0, blockSize);
+    }
+
+    void add (Chain& chain, std::initializer_list<const char*> types)
+    {
+        for (const auto* type : types)
+        {
+            auto module = chain.getFactoryType()->createProcessorByType (type, type);
+            REQUIRE (module != nullptr);
+            modules.push_back (module.get());
+            chain.getHandler()->add (std::move (module), nullptr);
+        }
+    }
+
+    void changeSomething (juce::Random& random)
+    {
+        const auto value = random.nextFloat();
+        auto* module = modules[(size_t) random.nextInt ((int) modules.size())];
+        auto sample = getMap().getData().getChild (random.nextInt (numSamples));
+        auto& voices = sampler->getActiveVoices();
+        auto* voice = voices.isEmpty() ? nullptr : voices.begin()[random.nextInt (voices.size())];
+
+        switch (random.nextInt (16))
+        {
+            case 0:     midi.addEvent (juce::MidiMessage::pitchWheel (1, random.nextInt (16384)), random.nextInt (8)); break;
+            case 1:     midi.addEvent (juce::MidiMessage::controllerEvent (1, 64, random.nextInt (128)), 0); break;
+            case 2:     module->setBypassed (! module->isBypassed(), juce::dontSendNotification); break;
+            case 3:     module->setAttribute (random.nextInt (module->getNumParameters()), value, juce::dontSendNotification); break;
+            case 4:     sampler->getEffectChain().setBypassed (value < 0.5f, juce::dontSendNotification); break;
+            case 5:     sampler->setAttribute (ModulatorSampler::CrossfadeGroups, value < 0.3f ? 1.0f : 0.0f, juce::dontSendNotification); break;
+            case 6:     sampler->setAttribute (ModulatorSynth::VoiceLimit, 2.0f + 20.0f * value, juce::dontSendNotification); break;
+            case 7:     sample.setProperty ("Volume", random.nextInt (12) - 12, nullptr); break;
+            case 8:     sample.setProperty ("Pan", random.nextInt (201) - 100, nullptr); break;
+            case 9:     sample.setProperty ("Pitch", random.nextInt (201) - 100, nullptr); break;
+            case 10:    if (voice != nullptr) voice->requestGainFactor (value); break;
+            case 11:    if (voice != nullptr) voice->requestPitchFactor (0.5f + value); break;
+            case 12:    if (voice != nullptr) voice->kill(); break;
+            case 13:    if (voice != nullptr) sampler->handleEvent (OrvaEvent::createVolumeFade (voice->getCurrentEvent().getEventId(), random.nextInt (50), -random.nextInt (20))); break;
+            case 14:    if (voice != nullptr) sampler->handleEvent (OrvaEvent::createPitchFade (voice->getCurrentEvent().getEventId(), random.nextInt (50), random.nextInt (7), 0)); break;
+
+            default:
+                if (auto* modulation = dynamic_cast<Modulation*> (module))
+                    modulation->setIntensity (value);
+        }
+    }
+
+    /** Most of the time nothing happens. */
+    const juce::AudioBuffer<float>& playAndChange (juce::int64 seed)
+    {
+        juce::Random random (seed);
+
+        if (random.nextInt (4) == 0)
+            changeSomething (random);
+
+        if (random.nextInt (8) == 0)
+            midi.addEvent (juce::MidiMessage::noteOn (1, 40 + random.nextInt (40), 0.1f + 0.9f * random.nextFloat()), random.nextInt (8));
+
+        if (random.nextInt (12) == 0)
+            midi.addEvent (juce::MidiMessage::noteOff (1, 40 + random.nextInt (40)), random.nextInt (8));
+
+        audio.setSize (2, 8 + random.nextInt (random.nextBool() ? 60 : blockSize - 8), false, false, true);
+        instance.renderBlock (audio, midi);
+        midi.clear();
+        return audio;
+    }
+
+    std::vector<Processor*> modules;
+    juce::MidiBuffer midi;
+    juce::AudioBuffer<float> audio { 2, blockSize };
+};
+
+} // namespace
+
+TEST_CASE ("voices at rest sound like those that look at everything in each block")
+{
+    const auto seed = randomTestSeed();
+    CAPTURE (seed);
+    juce::Random random (seed);
+    const auto end = juce::Time::getMillisecondCounter() + (juce::uint32) (1000.0 * randomTestSeconds());
+    auto loudest = 0.0f;
+
+    while (juce::Time::getMillisecondCounter() < end)
+    {
+        ChangedSampler resting, awake;
+
+        for (int i = 0; i < 3000; ++i)
+        {
+            CAPTURE (i);
+            const auto next = random.nextInt64();
+            awake.instance.wakeVoices();
+            checkSameAudio (resting.playAndChange (next), awake.playAndChange (next), -110.0);
+            loudest = juce::jmax (loudest, resting.audio.getMagnitude (0, resting.audio.getNumSamples()));
+        }
+    }
+
+    CHECK (loudest > 0.1f);
+}
