@@ -137,7 +137,7 @@ inline function addKnob (name, label, group, column, defaultValue, tooltip, call
     return addKnobAt (name, label, groups[group].x + 7 + 100 * column, 98, 100, defaultValue, tooltip, callback);
 }
 
-/** In Hertz. */
+/** The speeds are in Hertz. */
 inline function setSpeedRange (knob, slowest, fastest, defaultValue)
 {
     knob.set ("mode", "Linear");
@@ -181,7 +181,7 @@ meter.setPaintRoutine (function (g)
     g.fillRoundedRectangle ([1, 111 - Math.min (110, this.data.level), 6, Math.min (110, this.data.level)], 2);
 });
 
-/** It falls more slowly than the sound. Returns whether it shows anything. */
+/** The meter falls more slowly than the sound. Returns whether it shows anything. */
 inline function updateMeter()
 {
     local peak = Math.max (Engine.getMasterPeakLevel (0), Engine.getMasterPeakLevel (1));

@@ -3,7 +3,7 @@
 namespace olac
 {
 
-/** Where the uncompressed formats have their samples. */
+/** In files without compression the samples begin behind the first byte. */
 static constexpr int startOfUncompressedData = 1;
 
 OlacMemoryMappedAudioFormatReader::OlacMemoryMappedAudioFormatReader (const juce::File& fileToRead, const OrvaLosslessAudioFormatReader& details)

@@ -50,7 +50,7 @@ static bool hostJoinsOutputs()
     return juce::File (juce::PluginHostType::getHostPath()).getFileName().startsWithIgnoreCase ("qtractor");
 }
 
-/** Only hosts of one kind insist on an input. */
+/** There is an input only for Pro Tools, which insists on one. */
 juce::AudioProcessor::BusesProperties FrontendProcessor::makeBuses()
 {
     const auto stereo = juce::AudioChannelSet::stereo();

@@ -80,7 +80,7 @@ void FrontendProcessorEditor::chooseSize()
     zoom (factor > smallestScale ? factor : 1.0f);
 }
 
-/** Its interface may have another size now. One with a mistake has none. */
+/** The interface may have another size now. A script with a mistake has none. */
 void FrontendProcessorEditor::scriptWasCompiled (JavascriptProcessor* script)
 {
     if (const auto* module = dynamic_cast<JavascriptMidiProcessor*> (script); module != nullptr && module->isFront() && module->wasCompiled())

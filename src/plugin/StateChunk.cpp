@@ -138,7 +138,7 @@ void StateChunk::read (const void* data, int numBytes)
         processor.updater.suspendSoon();
 }
 
-/** Only for display and for the next save: it may have changed since, or be on another machine. */
+/** The preset's file is only for display and for the next save: it may have changed since, or be on another machine. */
 static juce::File findPreset (const UserPresetHandler& presets, const juce::ValueTree& state)
 {
     const auto path = state[ChunkIds::UserPreset].toString();

@@ -92,7 +92,8 @@ Stereo renderEarlyReflections (const Room& room)
     return sum;
 }
 
-/** Where echoes can't be told apart any more: noise in five bands, each with a decay of its own. The lows are alike on both sides. */
+/** The late part of a room's sound, where echoes can't be told apart any more: noise in five bands, each with a decay of its own. The lows
+    are alike on both sides. */
 Stereo renderTail (const Room& room, double fadeInSeconds)
 {
     constexpr std::array<double, 6> borders { 40.0, 250.0, 1000.0, 3500.0, 8000.0, 20000.0 };

@@ -24,7 +24,7 @@ juce::File SampleMapReader::getWavFile (const juce::ValueTree& sampleOrMic) cons
 
 static juce::String getName (const juce::File& file)     { return file.getParentDirectory().getFileName() + "/" + file.getFileName(); }
 
-/** Of one map. */
+/** Checks one map. */
 class SampleMapReader::Check
 {
 public:

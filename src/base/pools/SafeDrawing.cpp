@@ -50,7 +50,7 @@ juce::String copyPicture (const juce::String& link)
                                                                                           : juce::String();
 }
 
-/** Of what JUCE sorts or copies again for each item */
+/** JUCE sorts or copies some lists again for each item, so these must be short. */
 bool areListsShort (Xml& svg)
 {
     int numElements = 0;
@@ -155,8 +155,8 @@ bool resolveStyles (Xml& svg)
     return numRules <= maxRules;
 }
 
-/** JUCE asks all parts of a group for their place whenever one of them changes, and looks through the whole drawing for what an element names. So
-    there are no large groups afterwards, and gradients and clips come first. */
+/** JUCE asks all parts of a group for their place whenever one of them changes, and looks through the whole drawing for what an element
+    names. So there are no large groups afterwards, and gradients and clips come first. */
 class Arrangement
 {
 public:
@@ -221,8 +221,8 @@ private:
 };
 
 //==============================================================================
-/** Estimates what JUCE reads, in characters. For each element it goes through the attributes of all that are around it, and it copies the clip, the
-    gradient or the path which one of these names: a small file can ask for gigabytes. */
+/** Estimates what JUCE reads, in characters. For each element it goes through the attributes of all that are around it, and it copies the
+    clip, the gradient or the path which one of these names: a small file can ask for gigabytes. */
 class Workload
 {
 public:
@@ -351,7 +351,7 @@ double countDashes (const Xml& xml, double length)
     return most;
 }
 
-/** Of all lines of a drawing, or a negative number when some lie outside of any picture. */
+/** The length of all lines of a drawing, or a negative number when some lie outside of any picture. */
 double measureLines (juce::Component& drawing)
 {
     double length = 0.0;
@@ -380,7 +380,8 @@ double measureLines (juce::Component& drawing)
     return length;
 }
 
-/** Without strokes JUCE follows no line before it is asked to, and without fills it looks for no gradients. */
+/** Measures the drawing without its strokes and fills: JUCE would follow each line and look for gradients before anybody knows how long they
+    are. */
 double measureLines (const Xml& svg)
 {
     auto outlines = svg;

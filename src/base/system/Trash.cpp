@@ -69,7 +69,7 @@ static dev_t getDisk (const juce::File& folder)
     return stat (folder.getFullPathName().toRawUTF8(), &status) == 0 ? status.st_dev : 0;
 }
 
-/** At the top of a disk that others may use, too. */
+/** The user's own trash at the top of a disk, which others may use, too. */
 static juce::File findTrashOfDisk (const juce::File& top)
 {
     const auto user = juce::String (getuid());

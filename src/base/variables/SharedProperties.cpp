@@ -69,7 +69,7 @@ void SharedProperties::indexNewNames()
     }
 }
 
-/** Of a class that keeps its properties elsewhere. */
+/** Reads from an object whose class keeps its properties elsewhere. */
 bool SharedProperties::readOther (const juce::Identifier& name, juce::var& newVar, bool evenMethods) const
 {
     if (kind == Kind::variables)

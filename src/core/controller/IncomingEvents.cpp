@@ -74,7 +74,7 @@ void IncomingEvents::keep (const OrvaEvent& event)
     addTo (kept, event);
 }
 
-/** Behind what is left of the block before the silence. Learned controllers move their knobs now. */
+/** The events that came during a silence follow what was left of the block before it. Learned controllers move their knobs now. */
 void IncomingEvents::takeKeptEvents()
 {
     auto& automation = controller.getMacroManager().getMidiControlAutomationHandler();
@@ -98,7 +98,7 @@ void IncomingEvents::takeKeptEvents()
     kept.clear();
 }
 
-/** Before all events that are there. */
+/** Puts events before all that wait already. */
 void IncomingEvents::startWith (std::initializer_list<OrvaEvent> first)
 {
     due.copyFrom (waiting);

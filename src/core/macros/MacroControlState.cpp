@@ -123,7 +123,7 @@ float MacroControlBroadcaster::loadValue (const juce::ValueTree& macroTree)
     return std::isfinite (value) ? juce::jlimit (0.0f, 127.0f, value) : 0.0f;
 }
 
-/** Without its module when the chain has none with that id, or the module no control with that name. */
+/** The connection has no module when the chain has none with that id, or when the module has no control with that name. */
 MacroControlBroadcaster::MacroControlledParameterData MacroControlBroadcaster::loadConnection (const juce::ValueTree& tree) const
 {
     MacroControlledParameterData connection;

@@ -15,13 +15,13 @@ static juce::String load (const juce::File& preset)
     return checked::readText (preset);
 }
 
-/** As it stands there, without the cost of parsing the file. */
+/** The attribute's text as the file has it: parsing the whole file would take longer. */
 static juce::String findAttribute (const juce::String& fileContent, const char* name)
 {
     return fileContent.fromFirstOccurrenceOf (juce::String (name) + "=\"", false, false).upToFirstOccurrenceOf ("\"", false, false);
 }
 
-/** Without empty ones */
+/** The names in a list such as "Soft;Warm;", without empty ones. */
 static juce::StringArray split (const juce::String& attribute)
 {
     juce::StringArray names;

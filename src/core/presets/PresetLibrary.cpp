@@ -297,7 +297,7 @@ bool PresetLibrary::isNewest (int numRefreshesRead) const
     return numRefreshesRead == numRefreshes;
 }
 
-/** Until somebody tells of new files: their names come first. */
+/** Stops when somebody tells of new files: their names come first. */
 void PresetLibrary::readDetails (const juce::File& folder)
 {
     List list;

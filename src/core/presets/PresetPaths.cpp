@@ -17,7 +17,7 @@ juce::String PresetPaths::getPathBelow (const juce::File& folder, const juce::Fi
     return file.isAChildOf (folder) ? file.getFullPathName().substring (folder.getFullPathName().length() + 1) : juce::String();
 }
 
-/** It never changes, and asking for it takes a look at the disk. */
+/** The folder is remembered: it never changes, and asking for it takes a look at the disk. */
 juce::File PresetPaths::getUserPresetFolder() const
 {
     const juce::ScopedLock sl (lock);

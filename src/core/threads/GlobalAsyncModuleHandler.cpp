@@ -50,7 +50,7 @@ void GlobalAsyncModuleHandler::removeAsync (Processor* module, const SafeFunctio
     });
 }
 
-/** At once where the thread may wait for silence: a script that has removed a module may make it again under its name. */
+/** Changes the tree at once where the thread may wait for silence: a script that has removed a module may make it again under its name. */
 void GlobalAsyncModuleHandler::changeTree (What what, const std::function<void()>& change)
 {
     const auto changeUnderLock = [this, change] (Processor*)

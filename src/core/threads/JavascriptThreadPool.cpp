@@ -180,7 +180,7 @@ void JavascriptThreadPool::addMovement (Moving moving, ScriptTaskTarget* target,
     addJob (Kind::HighPriorityCallback, target, [movement] (ScriptTaskTarget* t) { return movement->take() (t); });
 }
 
-/** On the message thread, which no busy script may hold up: then the task waits, and so do those that come after it. */
+/** Runs the task on the message thread. No busy script may hold that up: then the task waits, and so do those that come after it. */
 bool JavascriptThreadPool::runIfFree (const Task& task)
 {
     constexpr auto longestWait = 0.1;
@@ -299,7 +299,7 @@ void JavascriptThreadPool::runCallbacks()
     }
 }
 
-/** After that many milliseconds the rest waits for the next turn. */
+/** Runs waiting tasks for `longestTurn` milliseconds; the rest waits for the next turn. */
 template <typename Queue, typename Preparation>
 void JavascriptThreadPool::runTasks (Queue& queue, double longestTurn, Preparation&& prepare)
 {

@@ -20,7 +20,7 @@ static juce::ValueTree withoutModules (const juce::ValueTree& state)
     return result;
 }
 
-/** Without scripts and their interfaces, without what belongs to the editors of instrument makers, and without what is stored beside
+/** Removes what belongs to the instrument, not to the sound: scripts, their interfaces, the state of makers' editors, and what is stored beside
     the modules. */
 static void removeInstrument (const Processor& module, juce::ValueTree state)
 {

@@ -30,7 +30,7 @@ static void removeHighs (float* samples, int numSamples, double cutOff, double s
     }
 }
 
-/** More samples would also sum up to more, so each gets smaller. */
+/** At a higher rate there are more samples, which would sum up to more. So each gets smaller. */
 static void resample (std::vector<float> samples, float* output, int numOutputs, double ratio)
 {
     juce::WindowedSincInterpolator interpolator;

@@ -14,7 +14,7 @@ static juce::StringArray splitPath (const juce::String& path)
     return names;
 }
 
-/** Of a character that means something else in a link */
+/** Writes a character that means something else in a link, such as "%23" for "#". */
 static juce::String encodeCharacter (char character)
 {
     return "%" + juce::String::toHexString ((juce::uint8) character).paddedLeft ('0', 2);
@@ -37,7 +37,7 @@ static juce::String withoutEnding (const juce::String& fileName)
     return fileName.endsWithIgnoreCase (".md") ? fileName.dropLastCharacters (3) : fileName;
 }
 
-/** For names such as "808" and "???", of which nothing would be left. */
+/** Names such as "808" and "???", of which nothing would be left, keep their characters, encoded. */
 static juce::String normaliseName (const juce::String& name)
 {
     if (const auto id = normalise ("/" + name); id.length() > 1)

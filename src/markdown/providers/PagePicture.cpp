@@ -6,7 +6,7 @@ namespace orva
 
 static constexpr auto smallestSide = 10.0f;
 
-/** In steps, or every other line of it would be left out. */
+/** Shrinks the picture in steps: in a single one, many of its lines would be left out. */
 static juce::Image shrink (juce::Image image, int width, int height)
 {
     while (image.getWidth() >= 2 * width && image.getHeight() >= 2 * height)

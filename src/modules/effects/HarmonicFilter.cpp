@@ -218,7 +218,7 @@ void HarmonicMonophonicFilter::startMonoVoice (const OrvaEvent& event)
     nextNote = event;
 }
 
-/** Of a chord, or of notes that come faster than the fade, only the last one counts. */
+/** Tunes the filter to the last note of a chord, or of those that came during the fade. */
 void HarmonicMonophonicFilter::tuneToNextNote() noexcept
 {
     if (fade.isRamping() || nextNote.isEmpty())

@@ -23,7 +23,7 @@ PhaseFX::PhaseFX (MainController* controller, const juce::String& id) : MasterEf
 }
 
 //==============================================================================
-/** With the value that each one goes to. */
+/** Calls function (glide, value that it goes to). */
 template <class Function>
 void PhaseFX::forEachGlide (Function&& function)
 {

@@ -89,7 +89,7 @@ void PolyFilterEffect::prepareMode()
     sumFilter.prepareMode (mode);
 }
 
-/** At once, with filters that have heard nothing. */
+/** Takes the new mode at once, with filters that have heard nothing. */
 void PolyFilterEffect::takeMode() noexcept
 {
     for (auto* filters : { &voiceFilters, &sumFilter })

@@ -184,8 +184,8 @@ void JitAlgorithm::forgetInput() noexcept
             program->forgetInput (voice);
 }
 
-/** A voice that starts leaves to its program what it keeps from one note to the next. Else the notes are over: an effect that was off may not have
-    heard their ends. Those of a program that was prepared just now go on. */
+/** A voice that starts leaves to its program what it keeps from one note to the next. Else the notes are over: an effect that was off may not
+    have heard their ends. Those of a program that was prepared just now go on. */
 void JitAlgorithm::reset() noexcept
 {
     const auto voices = getChangedVoices();
@@ -235,7 +235,7 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
         program->handleEvent (voices.getStart(), event);
 }
 
-/** For a program that has begun anew while the note sounds. */
+/** Tells the notes that sound already to a program that has begun anew. */
 void JitAlgorithm::repeatNote (size_t voice) const noexcept
 {
     notes[voice].repeat ([&] (auto& event) { program->handleEvent (voice, event); });

@@ -13,7 +13,7 @@ static DspNetwork* getNetworkOfChild (NodeBase& node)
     return node.getParentNode() != nullptr ? node.getNetwork() : nullptr;
 }
 
-/** In their order; without the root, and those that lie inside other ones. */
+/** The selected nodes in their order, without the root and those that lie inside other ones. A node that isn't selected stands for itself. */
 static std::vector<NodeBase::Ptr> getSelectedWith (NodeBase& node)
 {
     std::vector<NodeBase::Ptr> selected;

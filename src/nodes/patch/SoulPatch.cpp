@@ -344,7 +344,7 @@ void SoulPatch::forgetInput() noexcept
         }
 }
 
-/** For a player that has begun anew. */
+/** Tells the notes that sound already to a player that has begun anew. */
 void SoulPatch::repeatNotes (Voice& voice) noexcept
 {
     const auto isOnlyOne = playing->voices.size() == 1;

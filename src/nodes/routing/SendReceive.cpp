@@ -8,7 +8,7 @@
 namespace scriptnode::routing
 {
 
-/** Without a graph nobody else is there. */
+/** A node without a graph needs no lock: nobody else knows it. */
 template <typename Function>
 static void callWithNetworkLock (NodeBase* node, Function&& function)
 {

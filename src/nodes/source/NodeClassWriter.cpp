@@ -36,7 +36,7 @@ static ParameterRange makeFullRange()
     return range;
 }
 
-/** Where it is only a declaration, there is no body. */
+/** An empty body gives "{}" on the same line. */
 static juce::String writeFunction (const juce::String& head, const juce::String& body)
 {
     return head + (body.isEmpty() ? juce::String (" {}") : "\n{\n" + body + "}");

@@ -391,7 +391,7 @@ void Arpeggiator::endNotes (EventIds& ids, int delay)
     ids.clear();
 }
 
-/** For notes whose end is planned already, or past: it never moves to a later time. */
+/** The end of a note may be planned already, or past: it never moves to a later time. */
 void Arpeggiator::endNotesNow (EventIds& ids)
 {
     for (auto id : ids)

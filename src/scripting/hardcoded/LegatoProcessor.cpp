@@ -11,7 +11,7 @@ void LegatoProcessor::onInit()
     isPedalDown = false;
 }
 
-/** Also where the pedal would hold it, be its key down or not. */
+/** Ends the note also where the pedal would hold it, be its key down or not. */
 void LegatoProcessor::endSoundingNote()
 {
     constexpr int fadeMilliseconds = 20;

@@ -251,7 +251,7 @@ void JavascriptMidiProcessor::deferCallbacks (bool shouldBeDeferred)
     deferred = shouldBeDeferred;
 }
 
-/** Only one of the two runs, as the callbacks are deferred or not. */
+/** Stops both timers. Only one of them runs: deferred callbacks have their own. */
 void JavascriptMidiProcessor::stopTimers()
 {
     stopDeferredTimer();

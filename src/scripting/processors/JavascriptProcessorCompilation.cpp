@@ -54,7 +54,7 @@ void JavascriptProcessor::compileScript (ResultCallback whenDone)
     mainController->getKillStateHandler().deferToThread (getTaskProcessor(), compile, KillStateHandler::TargetThread::ScriptingThread);
 }
 
-/** For a script that restores its own module: it has to end first. */
+/** A script that restores its own module has to end before it is compiled. */
 void JavascriptProcessor::compileLater (const ResultCallback& whenDone)
 {
     mainController->getLockFreeDispatcher().callLater (getTaskProcessor(), [this, whenDone] (Dispatchable*)

@@ -66,7 +66,7 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     return statement.replaceInParent (replacement) != nullptr;
 }
 
-/** Only 1 counts as true. */
+/** Of a constant condition only 1 counts as true. */
 Statement::Ptr ConstExprEvaluator::foldBranches (Statement& statement)
 {
     const auto& condition = *statement.getExpression (0);

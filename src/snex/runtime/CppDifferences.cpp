@@ -13,8 +13,9 @@ namespace snex::jit
 
 using namespace Operations;
 
-/** Reads each expression twice: as the language does, which is what the compiler has told, and as C++ would. Where the two compute something else,
-    it writes what C++ reads in such a way that the language reads it, too. What stands in brackets is looked at before what is around it. */
+/** Reads each expression twice: as the language does, which is what the compiler has told, and as C++ would. Where the two compute something
+    else, it writes what C++ reads in such a way that the language reads it, too. What stands in brackets is looked at before what is around
+    it. */
 class CppText::Comparison
 {
 public:
@@ -328,7 +329,7 @@ CppExpression CppText::Comparison::readOperand (const Operand& operand)
     return term;
 }
 
-/** As the compiler has read it. */
+/** The expression as our compiler has read it. */
 CppExpression CppText::Comparison::readOwn (const Operand& operand, bool isInside)
 {
     const auto* const op = findOperator (operand);
@@ -410,7 +411,7 @@ CppExpression CppText::Comparison::group (std::vector<Element>& elements, size_t
 }
 
 //==============================================================================
-/** Of the present expression, from left to right. */
+/** The results of the present expression's parts, from left to right. */
 std::vector<const CppText::Comparison::Result*> CppText::Comparison::getInner (Range range) const
 {
     std::vector<const Result*> found;

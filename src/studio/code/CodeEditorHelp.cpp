@@ -101,7 +101,7 @@ void JavascriptCodeEditor::addPopupMenuItems (juce::PopupMenu& menu, const juce:
         holder->extendEditorMenu (menu, this, event);
 }
 
-/** Of the selected text, or else of the name at the caret. They can be edited together then. */
+/** Selects the marked text, or else the name at the caret, wherever it stands. All places can be edited together then. */
 void JavascriptCodeEditor::selectAllOccurrences()
 {
     const auto selected = isHighlightActive() ? getHighlightedRegion() : getCurrentTokenRange (*this);

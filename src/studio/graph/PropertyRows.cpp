@@ -187,7 +187,7 @@ void ColourSelectorPropertyComponent::ColourComp::changeListenerCallback (juce::
 }
 
 //==============================================================================
-/** For a row that is typed into. */
+/** The number of a row that is typed into. */
 struct NumberValue : public TreeValue
 {
     NumberValue (const NodeBase& node, const juce::ValueTree& tree, const juce::Identifier& id) : TreeValue (node, tree, id) {}

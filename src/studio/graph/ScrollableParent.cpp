@@ -68,7 +68,7 @@ private:
     SafePointer<juce::Component> focused;
 };
 
-/** As large as the graph with its zoom. */
+/** The canvas is as large as the graph with its zoom. */
 class DspNetworkGraph::ScrollableParent::Canvas : public juce::Component
 {
 public:

@@ -278,7 +278,7 @@ void SnexPlayground::runHasEnded (const RunOutcome& outcome)
     codeEditor.repaint();
 }
 
-/** Their lines are marked. The console has all texts, too. */
+/** Marks the lines of the warnings. The console has all texts, too. */
 void SnexPlayground::showWarnings (const std::vector<CompilerWarning>& warnings)
 {
     juce::StringArray texts;

@@ -376,7 +376,7 @@ juce::Result EditedInstrument::save()
     return problems.isEmpty() ? juce::Result::ok() : juce::Result::fail (problems.joinIntoString ("\n"));
 }
 
-/** With all that was edited here. */
+/** The text of `preset.xml` with all that was edited here. */
 juce::String EditedInstrument::createPreset (const juce::String& present, std::vector<JavascriptProcessor*>& changedModules, juce::StringArray& problems)
 {
     PresetXml preset (present);

@@ -202,7 +202,7 @@ void DeactiveOverlay::useSampleFolder (const juce::File& folder)
                                                   UserPrompt::Icon::information);
 }
 
-/** From the archive that brings them to new machines. */
+/** Installs the samples from the archive that brings them to new machines. */
 void DeactiveOverlay::installSamples()
 {
     SampleDataImporter::open (*this, *getController(), [self = juce::Component::SafePointer<DeactiveOverlay> (this)]

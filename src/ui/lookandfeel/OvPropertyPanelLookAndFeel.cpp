@@ -75,7 +75,7 @@ void OvPropertyPanelLookAndFeel::drawTickBox (juce::Graphics& g, juce::Component
     }
 }
 
-/** With the font of the other rows. */
+/** Draws the button with the font of the other rows. */
 void OvPropertyPanelLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool isHighlighted, bool isDown)
 {
     constexpr float indent = 4.0f;

@@ -62,7 +62,7 @@ static void addWidgetColours (juce::NamedValueSet& members, const juce::Componen
     members.set ("textColour", toVar (WidgetColourIds::get (widget, WidgetColourIds::textColourId)));
 }
 
-/** Of a range without length: nothing lies behind its start. */
+/** In a range without length, all values lie at the start. */
 static double getNormalised (const juce::Slider& slider, double value)
 {
     const auto length = slider.getMaximum() - slider.getMinimum();

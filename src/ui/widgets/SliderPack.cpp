@@ -196,7 +196,7 @@ void SliderPack::setSliderTo (int index, double y)
     slider.setValue (slider.proportionOfLengthToValue (proportion), juce::sendNotificationSync);
 }
 
-/** As high as the line is in the slider's middle. */
+/** Sets the slider as high as the line is in its middle. */
 void SliderPack::setSliderTo (int index, juce::Line<float> l)
 {
     const auto start = l.getStart(), end = l.getEnd();

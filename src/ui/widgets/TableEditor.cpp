@@ -399,7 +399,7 @@ void TableEditor::startDrag (DragPoint& point)
     listeners.call ([&] (Listener& l) { l.pointDragStarted (getPosition (point.point), point.point.x, point.point.y); });
 }
 
-/** Also when the editor was disabled or lost its table meanwhile. */
+/** A drag ends also when the editor was disabled or has lost its table meanwhile. */
 void TableEditor::endDrag()
 {
     draggedPoint = nullptr;

@@ -81,7 +81,7 @@ void VuMeter::paintMono (juce::Graphics& g) const
     g.fillRect (bar);
 }
 
-/** Both are strips with a line every three pixels, as far as the level reaches. */
+/** Both channels are strips with a line every three pixels, as far as the level reaches. */
 void VuMeter::paintStereo (juce::Graphics& g) const
 {
     constexpr float distance = 3.0f;

@@ -115,7 +115,7 @@ const AhdsrGraph::Segment* AhdsrGraph::findPlayedSegment() const
     }
 }
 
-/** On the line, as far as the segment has been played. */
+/** The marker lies on the line, as far as the segment has been played. */
 std::optional<juce::Point<float>> AhdsrGraph::findMarker() const
 {
     const auto* segment = findPlayedSegment();

@@ -75,7 +75,7 @@ void CustomSettingsWindow::addButton (const char* name, const char* text, std::f
     rows.push_back ({ name, {}, std::move (button), {}, numUnits });
 }
 
-/** In a host they have nothing to offer. */
+/** In a host these boxes are empty. */
 void CustomSettingsWindow::addDeviceRows()
 {
     auto* driver = AudioProcessorDriver::find (controller);
