@@ -66,6 +66,8 @@ look.registerFunction ("drawRotarySlidr", function (g, obj) {});            // t
 look.setGlobalFont ("Oxygne", 13);                                          // told
 panel.loadImage ("{PROJECT_FOLDER}no.png", "no");                           // told
 panel.setMouseCallback (nobody);                                            // told
+table.connectToOtherTable ("Nobody", 0);                                    // told
+table.set ("processorId", "Nobody");                                        // told
 panel.setPaintRoutine (function (g)
 {
     g.setFont ("Oxygne", 13);                                               // told

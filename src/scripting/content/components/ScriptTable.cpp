@@ -1,5 +1,6 @@
 #include "scripting/content/components/ScriptTable.h"
 
+#include "base/text/SimilarNames.h"
 #include "core/controller/MainController.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
@@ -87,6 +88,9 @@ void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIn
         connection.set ({ true, module->getTable (tableIndex), dynamic_cast<Processor*> (module), nullptr });
     else
         connection.set ({});
+
+    if (connection.get()->table.get() == nullptr)
+        reportObjectError ([&] { return "There is no table " + juce::String (tableIndex) + " of " + moduleId.quoted() + suggestName (moduleId, ModuleSearch::getIds<LookupTableProcessor> (getContent())); });
 }
 
 void ScriptTable::referToData (const juce::var& dataObject)
