@@ -81,20 +81,20 @@ juce::Array<juce::var> SharedArray::copy() const
     constexpr int sliceSize = 64;
 
     juce::Array<juce::var> result;
-    result.ensureStorageAllocated (size() + sliceSize);
+    result.ensureStorageAllocated (size());
 
-    for (int start = 0;; start += sliceSize)
+    for (;;)
     {
-        result.ensureStorageAllocated (start + sliceSize);
+        // No larger than needed: a script may copy a million small arrays.
+        const auto end = juce::jmin (size(), result.size() + sliceSize);
+        result.ensureStorageAllocated (end);
         const ContainerLock lock (owner);
 
-        for (int i = start; i < start + sliceSize; ++i)
-        {
-            if (i >= list.numUsed)
-                return result;
-
+        for (int i = result.size(); i < juce::jmin (end, list.numUsed); ++i)
             result.add (reinterpret_cast<const juce::var&> (list.elements[i]));
-        }
+
+        if (result.size() >= list.numUsed)
+            return result;
     }
 }
 

@@ -74,11 +74,15 @@ void GraphUpdate::sortNodes()
 
     const std::function<void (const juce::ValueTree&)> visit = [&] (const juce::ValueTree& tree)
     {
+        const auto node = network.ids.find (tree[PropertyIds::ID].toString());
+
+        if (node == nullptr || node->data != tree)
+            return;
+
         for (const auto& child : tree.getChildWithName (PropertyIds::Nodes))
             visit (child);
 
-        if (const auto node = network.ids.find (tree[PropertyIds::ID].toString()); node != nullptr && node->data == tree)
-            node->place = ++numPlaces;
+        node->place = ++numPlaces;
     };
 
     visit (network.data.getChild (0));
@@ -89,8 +93,12 @@ void GraphUpdate::sortNodes()
 void GraphUpdate::followMoves()
 {
     for (auto& node : network.nodes)
-        if (const auto wasInGraph = std::exchange (node->isInGraph, network.isInGraph (*node)); wasInGraph != node->isInGraph && node->asContainer() != nullptr)
+    {
+        const auto wasInGraph = std::exchange (node->isInGraph, node->place > 0);
+
+        if (wasInGraph != node->isInGraph && node->asContainer() != nullptr)
             network.followConnectionsOf (*node);
+    }
 
     for (auto& node : network.nodes)
         node->setInGraph (node->isInGraph);
