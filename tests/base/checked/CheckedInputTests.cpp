@@ -235,7 +235,9 @@ TEST_CASE ("a pipe doesn't hold up its reader")
 
 TEST_CASE ("what would take for ever or all memory is refused")
 {
-    juce::String json ("{"), lists ("[");
+    juce::MemoryOutputStream json, lists;
+    json << "{";
+    lists << "[";
 
     for (int i = 0; i < 100000; ++i)
     {
@@ -244,8 +246,8 @@ TEST_CASE ("what would take for ever or all memory is refused")
     }
 
     var value;
-    CHECK (checked::parseJson (json + "\"a\":0}", value).failed());
-    CHECK (checked::parseJson (lists + "0]", value).wasOk());
+    CHECK (checked::parseJson (json.toString() + "\"a\":0}", value).failed());
+    CHECK (checked::parseJson (lists.toString() + "0]", value).wasOk());
 
     // A file with a hole takes no room on the disk, nor in an archive.
     const juce::TemporaryFile file;
