@@ -29,7 +29,7 @@ void MPEData::setMpeMode (bool shouldBeEnabled)
         getController()->allNotesOff();
     }
 
-    listeners.call ([=] (auto& l) { l.mpeModeChanged (shouldBeEnabled); });
+    listeners.callWhileLocked ([=] (auto& l) { l.mpeModeChanged (shouldBeEnabled); });     // an interface may close meanwhile
 }
 
 void MPEData::addConnection (MpeModule* modulator, juce::NotificationType notification)

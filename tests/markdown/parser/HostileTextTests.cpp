@@ -2,6 +2,7 @@
 #include "markdown/elements/Element.h"
 #include "markdown/renderer/MarkdownRenderer.h"
 
+#include <ctime>
 #include <doctest/doctest.h>
 
 using namespace orva;
@@ -44,9 +45,9 @@ TEST_CASE ("texts that follow other rules of Markdown are read to their end")
     for (int i = 0; i < examples.size(); ++i)
     {
         CAPTURE (i);
-        const auto start = juce::Time::getMillisecondCounter();
+        const auto start = std::clock();
         usePage (examples[i]["markdown"].toString());
-        CHECK (juce::Time::getMillisecondCounter() - start < 2000);
+        CHECK (std::clock() - start < 2 * CLOCKS_PER_SEC);      // processor time: the machine may be busy
     }
 }
 
@@ -56,8 +57,8 @@ TEST_CASE ("long runs of the same markup take no longer than other text")
                         "| a |\n| - |\n| a |\n", "---\n", "\n", "  ", "\xf0\x9f\x8e\xb9" })
     {
         CAPTURE (std::string (part));
-        const auto start = juce::Time::getMillisecondCounter();
+        const auto start = std::clock();
         usePage (String::repeatedString (String::fromUTF8 (part), 20000));
-        CHECK (juce::Time::getMillisecondCounter() - start < 10000);
+        CHECK (std::clock() - start < 10 * CLOCKS_PER_SEC);
     }
 }
