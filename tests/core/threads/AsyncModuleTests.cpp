@@ -57,6 +57,39 @@ TEST_CASE ("async modules: the tree changes on the sample-loading thread, and re
     CHECK (order == "21");
 }
 
+TEST_CASE ("async modules: one that the sample-loading thread works on is deleted afterwards")
+{
+    HeadlessInstance instance;
+    instance.setRoot (std::make_unique<TestRoot> (&instance));
+    instance.prepareForPlayback (48000.0, 512);
+
+    {
+        const BackgroundAudio audio (instance);
+        REQUIRE (waitUntil ([&] { return instance.getKillStateHandler().isAudioRunning(); }));
+    }
+
+    // The host has stopped asking for audio, so nothing holds messages back until the work is done.
+    auto* module = new TestScriptModule (&instance);
+    const WeakReference<Processor> reference (module);
+    std::atomic<bool> isAtWork { false }, mayEnd { false };
+
+    instance.getKillStateHandler().deferToThread (module, [&] (Processor*)
+    {
+        for (isAtWork = true; ! mayEnd;)
+            juce::Thread::sleep (1);
+
+        return Status::OK;
+    }, Thread::SampleLoadingThread);
+
+    CHECK (waitUntil ([&] { return isAtWork.load(); }));
+    instance.getGlobalAsyncModuleHandler().removeAsync (module, {});
+    pumpMessages (100);
+    CHECK (reference != nullptr);
+
+    mayEnd = true;
+    CHECK (waitUntil ([&] { return reference == nullptr; }));
+}
+
 TEST_CASE ("async modules: what waits for its deletion goes with the instance")
 {
     std::string order;
