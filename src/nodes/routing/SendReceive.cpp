@@ -39,10 +39,12 @@ void ReceiveNode::initialise (NodeBase& n)
     addToSignal.initialise (node, this);
 }
 
+/** Its sends play on meanwhile. */
 void ReceiveNode::prepare (const PrepareSpecs& specs)
 {
-    received.setSize (specs.numChannels, specs.blockSize);
-    reset();
+    juce::AudioBuffer<float> silence (specs.numChannels, specs.blockSize);
+    silence.clear();
+    callWithNetworkLock (node, [&] { std::swap (received, silence); receivedFrame.fill (0.0f); });
 }
 
 size_t ReceiveNode::getNumBytesFor (const PrepareSpecs& specs) const noexcept
@@ -52,8 +54,11 @@ size_t ReceiveNode::getNumBytesFor (const PrepareSpecs& specs) const noexcept
 
 void ReceiveNode::reset() noexcept
 {
-    received.clear();
-    receivedFrame.fill (0.0f);
+    callWithNetworkLock (node, [this]
+    {
+        received.clear();
+        receivedFrame.fill (0.0f);
+    });
 }
 
 void ReceiveNode::process (ProcessData& block) noexcept
