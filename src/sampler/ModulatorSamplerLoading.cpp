@@ -95,14 +95,20 @@ void ModulatorSampler::buildVoices()
         voice->setStreamingBufferDataType (streamsFloats);
         voice->setLoaderBufferSize (bufferSize * preloadMultiplier);
 
-        if (getSampleRate() > 0.0)
-            voice->prepareToPlay (getSampleRate(), getLargestBlockSize());
+        const auto sampleRate = getSampleRate();
+        const auto blockSize = getLargestBlockSize();
+
+        if (sampleRate > 0.0)
+            voice->prepareToPlay (sampleRate, blockSize);
 
         const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+
+        if (getSampleRate() != sampleRate || getLargestBlockSize() != blockSize)        // the host has changed them meanwhile
+            voice->prepareToPlay (getSampleRate(), getLargestBlockSize());
+
         addVoice (voice.release());
     }
 
-    setInternalAttribute (KillFadeTime, getAttribute (KillFadeTime));
     refreshMemoryUsage();
 }
 

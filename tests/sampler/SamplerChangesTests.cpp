@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 #include "core/controller/SampleManager.h"
+#include "core/synth/ModulatorSynthVoice.h"
 #include "tests/sampler/SamplerInstance.h"
 #include "tests/support/RandomTest.h"
 
@@ -86,4 +87,41 @@ TEST_CASE ("a sampler is rebuilt while it plays")
         player.setTo (Sampler::SamplerRepeatMode, { 0.0f, 1.0f, 2.0f, 3.0f }),
         player.setTo (Sampler::CrossfadeGroups, { 0.0f, 1.0f })
     }, { .actionsPerSecond = 4 });
+}
+
+TEST_CASE ("a host starts its audio anew while modules come and go and a sampler makes other voices")
+{
+    SamplerInstance f;
+    auto& root = *f.instance.getMainSynthChain();
+    f.instance.prepareForPlayback (44100.0, 64);
+    std::atomic<bool> isDone { false };
+
+    std::thread changes ([&]
+    {
+        for (int i = 0; i < 200; ++i)
+        {
+            auto module = root.getFactoryType()->createProcessorByType ("SineSynth", "Added");
+            auto& added = *module;
+            root.getHandler()->add (std::move (module), nullptr);
+            f.sampler->setVoiceAmount (4 + i % 4);
+
+            if (i % 20 != 0)
+                root.getHandler()->remove (&added);
+        }
+
+        isDone = true;
+    });
+
+    for (int i = 0; ! isDone; ++i)
+        f.instance.prepareForPlayback (i % 2 == 0 ? 48000.0 : 44100.0, 64 << i % 6);
+
+    changes.join();
+
+    for (int i = 0; i < root.getHandler()->getNumProcessors(); ++i)
+    {
+        const auto& synth = dynamic_cast<ModulatorSynth&> (*root.getHandler()->getProcessor (i));
+        CHECK (synth.getSampleRate() == root.getSampleRate());
+        CHECK (synth.getLargestBlockSize() == root.getLargestBlockSize());
+        CHECK (synth.getSynthVoice (0)->getVoiceBuffer().getNumSamples() >= root.getLargestBlockSize());
+    }
 }

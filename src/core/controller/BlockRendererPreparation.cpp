@@ -69,9 +69,14 @@ void BlockRenderer::prepareTree()
     if (root == nullptr || hostSampleRate <= 0.0 || hostBlockSize <= 0)
         return;
 
-    // Notes that go on would have the wrong pitch, and buffers that are made anew.
-    root->resetVoicesNow();
-    root->prepareToPlay (getSampleRate(), (hostBlockSize + raster - 1) / raster * raster * oversamplingFactor);
+    {
+        // Other threads may be changing modules, samples and voices.
+        const LockHelpers::SafeLock lock (&controller, LockHelpers::Type::AudioLock);
+
+        // Notes that go on would have the wrong pitch, and buffers that are made anew.
+        root->resetVoicesNow();
+        root->prepareToPlay (getSampleRate(), (hostBlockSize + raster - 1) / raster * raster * oversamplingFactor);
+    }
 
     if (auto* processor = root->getRootProcessor())
     {

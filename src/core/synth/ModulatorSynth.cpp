@@ -127,10 +127,7 @@ void ModulatorSynth::setKillFadeTime (float milliseconds)
 {
     killFadeTime = milliseconds;
     const auto numSamples = static_cast<int> (juce::jlimit (0.0, 1.0e9, milliseconds * 0.001 * getSampleRate()));
-    const auto factor = numSamples > 0 ? std::pow (0.001f, 1.0f / static_cast<float> (numSamples)) : 0.0f;
-
-    for (int i = 0; i < voices.size(); ++i)
-        getSynthVoice (i)->killFadeFactor = factor;
+    killFadeFactor = numSamples > 0 ? std::pow (0.001f, 1.0f / static_cast<float> (numSamples)) : 0.0f;
 }
 
 //==============================================================================
@@ -288,15 +285,12 @@ bool ModulatorSynth::isLeftOut (bool isInMutedContainer)
 
 void ModulatorSynth::resetVoicesNow()
 {
-    {
-        const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
 
-        for (int i = 0; i < voices.size(); ++i)
-            getSynthVoice (i)->resetVoice();
+    for (int i = 0; i < voices.size(); ++i)
+        getSynthVoice (i)->resetVoice();
 
-        activeVoices.clear();
-    }
-
+    activeVoices.clear();
     effectChain->resetEffects();
 }
 

@@ -143,8 +143,11 @@ public:
     SoundingVoices& getActiveVoices() noexcept              { return activeVoices; }
     const SoundSet& getSoundsToBeStarted() const noexcept   { return soundsToBeStarted; }
 
-    /** The voice that the last note started, for displays; nullptr before the first note. */
+    /** The voice that the last note started; nullptr before the first note. Audio thread: others may delete it. */
     ModulatorSynthVoice* getLastStartedVoice() const noexcept   { return lastStartedVoice.load(); }
+
+    /** By how much a killed voice falls with each sample. */
+    float getKillFadeFactor() const noexcept                { return killFadeFactor; }
 
     // --- Soft bypass: voices and effects fade out, then the module is left out of rendering ---
     void setSoftBypass (bool shouldBeSoftBypassed);
@@ -251,6 +254,7 @@ private:
     std::array<bool, numInternalChains> disabledChains {};
     std::atomic<int> voiceLimit { 0 }, effectiveVoiceLimit { 0 };
     std::atomic<float> killFadeTime { 20.0f };
+    Relaxed<float> killFadeFactor { 0.5f };
     std::atomic<ModulatorSynthVoice*> lastStartedVoice { nullptr };
     bool requireGainEnvelope = true;
     std::bitset<17> sustainPedals;    // by channel

@@ -8,6 +8,7 @@
 #include "core/macros/MacroManager.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/modulation/ModulatorChain.h"
+#include "core/threads/LockHelpers.h"
 
 namespace orva
 {
@@ -167,6 +168,8 @@ bool ModulatorSynthChain::isSounding() const
 
 void ModulatorSynthChain::resetVoicesNow()
 {
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
+
     for (auto& synth : synths)
         synth->resetVoicesNow();
 

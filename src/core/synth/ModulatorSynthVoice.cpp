@@ -300,9 +300,9 @@ void ModulatorSynthVoice::applyEventGain (int startSample, int numSamples) noexc
 /** It ends where it has become silent, wherever the block does. */
 void ModulatorSynthVoice::applyKillFade (int startSample, int numSamples) noexcept
 {
-    applyPerSample (voiceBuffer, startSample, numSamples, [this]
+    applyPerSample (voiceBuffer, startSample, numSamples, [this, factor = ownerSynth->getKillFadeFactor()]
     {
-        killFadeLevel *= killFadeFactor;
+        killFadeLevel *= factor;
         return killFadeLevel < silentFadeLevel ? 0.0f : killFadeLevel;
     });
 }

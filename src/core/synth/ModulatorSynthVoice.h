@@ -143,7 +143,6 @@ private:
 
     bool isActive = false, isTailingOff = false, killThisVoice = false, isResting = false;
     float killFadeLevel = 1.0f;
-    Relaxed<float> killFadeFactor { 0.5f };     // set on any thread
     double startUptime = std::numeric_limits<double>::max();
     int lastSample = -1;
     int endOfSource = -1;

@@ -11,15 +11,23 @@ void Chain::Handler::add (std::unique_ptr<Processor> newProcessor, Processor* si
     auto& child = *newProcessor;
     prepareChild (child);
 
-    if (chain.getSampleRate() > 0.0)
-        child.prepareToPlay (chain.getSampleRate(), chain.getLargestBlockSize());
-
-    child.setParentProcessor (&chain);
-
+    // Once more if the host prepares the tree right now.
+    while (newProcessor != nullptr)
     {
+        const auto sampleRate = chain.getSampleRate();
+        const auto blockSize = chain.getLargestBlockSize();
+
+        if (sampleRate > 0.0)
+            child.prepareToPlay (sampleRate, blockSize);
+
+        child.setParentProcessor (&chain);
         const ScopedTreeChange change (chain);
-        child.setFlagRecursive (chain.isInAudioTree());
-        insertChild (std::move (newProcessor), siblingToInsertBefore);
+
+        if (chain.getSampleRate() == sampleRate && chain.getLargestBlockSize() == blockSize)
+        {
+            child.setFlagRecursive (chain.isInAudioTree());
+            insertChild (std::move (newProcessor), siblingToInsertBefore);
+        }
     }
 
     childAdded (child);

@@ -3,6 +3,7 @@
 #include "core/effects/EffectProcessorChain.h"
 #include "core/factory/Constrainers.h"
 #include "core/factory/ModuleFactories.h"
+#include "core/threads/LockHelpers.h"
 #include "modules/synths/ModulatorSynthGroupVoice.h"
 
 namespace orva
@@ -234,6 +235,7 @@ void ModulatorSynthGroup::forwardEventToChains (const OrvaEvent& event)
 
 void ModulatorSynthGroup::resetVoicesNow()
 {
+    const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
     ModulatorSynth::resetVoicesNow();
 
     for (const auto& child : children)

@@ -178,7 +178,7 @@ private:
         runWaitingPreparation();
     }
 
-    /** Synthesisers prepare what they hold under the audio lock, under which no script can run. Then this is called once more. */
+    /** The tree is prepared under the audio lock, under which no script can run. Then this is called once more. */
     void runWaitingPreparation()
     {
         auto* controller = this->getMainController();
