@@ -1,8 +1,6 @@
 #include "modules/effects/PolyFilterEffect.h"
 #include "core/controller/MainController.h"
 #include "core/factory/ValueText.h"
-#include "core/synth/ModulatorSynth.h"
-#include "core/synth/ModulatorSynthVoice.h"
 #include "core/threads/KillStateHandler.h"
 #include "core/threads/LockFreeDispatcher.h"
 
@@ -190,11 +188,20 @@ void PolyFilterEffect::startVoice (int voiceIndex, const OrvaEvent& event)
 {
     VoiceEffectProcessor::startVoice (voiceIndex, event);
     voiceFilters.resetVoice (voiceIndex);
+    shownVoice = voiceIndex;
 
     if (isSumSilent())
         sumFilter.reset();
 
     numSilentSamples = 0;
+}
+
+void PolyFilterEffect::resetVoice (int voiceIndex)
+{
+    VoiceEffectProcessor::resetVoice (voiceIndex);
+
+    if (shownVoice == voiceIndex)
+        shownVoice = -1;
 }
 
 void PolyFilterEffect::processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
@@ -244,24 +251,14 @@ void PolyFilterEffect::processSubBlock (juce::AudioBuffer<float>& buffer, int st
 }
 
 //==============================================================================
-const ModulatorSynthVoice* PolyFilterEffect::findVoiceToShow() const
-{
-    for (auto* parent = getParentProcessor(); isPolyphonic && parent != nullptr; parent = parent->getParentProcessor())
-        if (const auto* synth = dynamic_cast<ModulatorSynth*> (parent))
-            if (const auto* voice = synth->getLastStartedVoice(); voice != nullptr)
-                return voice->isSounding() ? voice : nullptr;
-
-    return nullptr;
-}
-
 juce::IIRCoefficients PolyFilterEffect::getDisplayCoefficients (int) const
 {
-    const auto* voice = findVoiceToShow();
+    const int voice = shownVoice;
 
-    if (voice == nullptr)
+    if (! isPolyphonic || voice < 0)
         return sumFilter.getDisplayCoefficients();
 
-    voiceFilters.setDisplayVoice (voice->getVoiceIndex());
+    voiceFilters.setDisplayVoice (voice);
     return voiceFilters.getDisplayCoefficients();
 }
 

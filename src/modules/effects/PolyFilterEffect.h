@@ -7,8 +7,6 @@
 namespace orva
 {
 
-class ModulatorSynthVoice;
-
 /** Filters each voice for itself while a modulation chain tells the voices apart, else their sum with a single filter. */
 class PolyFilterEffect : public VoiceEffectProcessor,
                          public FilterEffect
@@ -46,6 +44,7 @@ public:
     void beginBlock() noexcept override;
     void computeMonoChainValues (int startSample, int numSamples) override;
     void startVoice (int voiceIndex, const OrvaEvent&) override;
+    void resetVoice (int voiceIndex) override;
     void processVoiceBlock (int voiceIndex, juce::AudioBuffer<float>&, int startSample, int numSamples) override;
     void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
@@ -63,7 +62,6 @@ private:
     void takeMode() noexcept;
     void fadeToNewMode (int startSample, int numSamples) noexcept;
     void applyModeFade (juce::AudioBuffer<float>&, int startSample, int numSamples) const noexcept;
-    const ModulatorSynthVoice* findVoiceToShow() const;
 
     FilterRenderData modulate (juce::AudioBuffer<float>&, int voiceIndex, int startSample, int numSamples) const noexcept;
     bool isSumSilent() const noexcept;
@@ -77,6 +75,7 @@ private:
 
     // Audio thread, but for the display
     Relaxed<bool> isPolyphonic { false };
+    Relaxed<int> shownVoice { -1 };     // the one that was started last, until it ends
     int numSilentSamples;    // of the filtered sum since the last voice
     bool hasVoices = false;  // in the last range
     RangeRamp modeFade { 1.0f };

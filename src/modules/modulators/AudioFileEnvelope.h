@@ -68,7 +68,7 @@ private:
     Relaxed<int> levelMode { Raw }, rampLength { 1024 }, syncMode { 1 };
     juce::CriticalSection fileLock;
     float peakLevel = 0.0f;       // of the range, guarded by the lock
-    double position = 0.0;
+    Relaxed<double> position { 0.0 };       // also set by whoever changes the range
 
     // Audio thread
     HeldKeys heldKeys;

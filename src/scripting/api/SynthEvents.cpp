@@ -2,6 +2,7 @@
 #include "core/controller/MainController.h"
 #include "core/midi/MidiProcessorChain.h"
 #include "core/synth/ModulatorSynth.h"
+#include "core/threads/LockHelpers.h"
 #include "scripting/api/ApiNames.h"
 #include "scripting/api/Synth.h"
 #include "scripting/objects/ScriptingMessageHolder.h"
@@ -234,21 +235,28 @@ int Synth::addMessageFromHolder (const juce::var& messageHolder)
 }
 
 //==============================================================================
-static ModulatorSynthVoice* getVoice (ModulatorSynth* synth, int index)
+/** A sampler may make its voices anew meanwhile. */
+template <typename Function>
+static void callForVoice (ModulatorSynth* synth, int index, Function&& function)
 {
-    return synth != nullptr && index < synth->juce::Synthesiser::getNumVoices() ? synth->getSynthVoice (juce::jmax (0, index)) : nullptr;
+    if (synth == nullptr)
+        return;
+
+    const LockHelpers::SafeLock lock (synth->getMainController(), LockHelpers::Type::AudioLock);
+
+    if (index < synth->juce::Synthesiser::getNumVoices())
+        if (auto* voice = synth->getSynthVoice (juce::jmax (0, index)))
+            function (*voice);
 }
 
 void Synth::setVoiceGainValue (int voiceIndex, float gain)
 {
-    if (auto* voice = getVoice (owner, voiceIndex))
-        voice->requestGainFactor (gain);
+    callForVoice (owner, voiceIndex, [=] (ModulatorSynthVoice& voice) { voice.requestGainFactor (gain); });
 }
 
 void Synth::setVoicePitchValue (int voiceIndex, float pitchFactor)
 {
-    if (auto* voice = getVoice (owner, voiceIndex))
-        voice->requestPitchFactor (pitchFactor);
+    callForVoice (owner, voiceIndex, [=] (ModulatorSynthVoice& voice) { voice.requestPitchFactor (pitchFactor); });
 }
 
 } // namespace orva::ScriptingApi

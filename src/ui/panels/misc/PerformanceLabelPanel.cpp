@@ -8,6 +8,7 @@
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "core/synth/ModulatorSynthChain.h"
+#include "core/threads/LockHelpers.h"
 #include "sampler/streaming/ModulatorSamplerSoundPool.h"
 
 namespace orva
@@ -48,6 +49,13 @@ static juce::int64 getSampleMemory (MainController& controller)
     return sum;
 }
 
+static int countVoices (MainController& controller)
+{
+    const LockHelpers::SafeLock lock (&controller, LockHelpers::Type::IteratorLock);       // modules may come and go meanwhile
+    const auto* root = controller.getMainSynthChain();
+    return root != nullptr ? root->countActiveVoices() : 0;
+}
+
 void PerformanceLabelPanel::timerCallback()
 {
     auto* controller = getMainController();
@@ -55,12 +63,11 @@ void PerformanceLabelPanel::timerCallback()
     if (controller == nullptr)
         return;
 
-    const auto* root = controller->getMainSynthChain();
     const auto megabytes = (double) getSampleMemory (*controller) / 1024.0 / 1024.0;
 
     label.setText ("CPU: " + juce::String ((int) controller->getBlockRenderer().getCpuUsage())
                      + "%, RAM: " + juce::String (megabytes, 1)
-                     + "MB , Voices: " + juce::String (root != nullptr ? root->countActiveVoices() : 0), juce::dontSendNotification);
+                     + "MB , Voices: " + juce::String (countVoices (*controller)), juce::dontSendNotification);
 }
 
 } // namespace orva
