@@ -91,8 +91,8 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
     const auto gain = calculateGain (startSample, numSamples);
 
     // The effects hear the sample as it is. Without any, it gets its constant gain where it's read.
-    const auto hasEffects = sampler.getEffectChain().hasVoiceEffects();
-    const auto gainOfSource = hasEffects ? StereoGain {} : gain.constant;
+    gainBehindEffects = sampler.getEffectChain().hasVoiceEffects() ? std::optional (gain.constant) : std::nullopt;
+    const auto gainOfSource = gainBehindEffects ? StereoGain {} : gain.constant;
 
     voiceBuffer.clear (startSample, numSamples);
 
@@ -106,9 +106,8 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
         for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
             logger.checkSampleData (&sampler, location, channel % 2 == 0, voiceBuffer.getReadPointer (channel, startSample), numSamples);
 
-    if (hasEffects)
+    if (gainBehindEffects)
     {
-        gainBehindEffects = gain.constant;
         applyVoiceEffects (startSample, numSamples);
 
         for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
@@ -128,25 +127,34 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
 
 bool ModulatorSamplerVoice::goOn (juce::AudioBuffer<float>& output, int startSample, int numSamples, float gainOnTop)
 {
-    const auto readOn = [&] (juce::AudioBuffer<float>& buffer, float gain)
-    {
-        return micVoices.front()->readOn (buffer.getWritePointer (0, startSample), buffer.getWritePointer (1, startSample), numSamples, gain);
-    };
+    auto& source = *micVoices.front();
 
-    if (! sampler.getEffectChain().hasVoiceEffects())
-        return readOn (output, gainOnTop);
+    if (! gainBehindEffects)
+        return source.readOn (output.getWritePointer (0, startSample), output.getWritePointer (1, startSample), numSamples, gainOnTop);
 
     voiceBuffer.clear (startSample, numSamples);
 
-    if (! readOn (voiceBuffer, 1.0f))
+    if (! source.readOn (voiceBuffer.getWritePointer (0, startSample), voiceBuffer.getWritePointer (1, startSample), numSamples, 1.0f))
         return false;
 
     applyVoiceEffects (startSample, numSamples);
 
     for (int i = 0; i < 2; ++i)
-        output.addFrom (i, startSample, voiceBuffer, i, startSample, numSamples, gainOnTop * (i == 0 ? gainBehindEffects.left : gainBehindEffects.right));
+    {
+        voiceBuffer.applyGain (i, startSample, numSamples, gainOnTop * (i == 0 ? gainBehindEffects->left : gainBehindEffects->right));
+        output.addFrom (i, startSample, voiceBuffer, i, startSample, numSamples);
+    }
 
     return true;
+}
+
+void ModulatorSamplerVoice::recall (int startSample, int numSamples, float gainOnTop)
+{
+    if (gainBehindEffects)
+        return;     // then they are there
+
+    voiceBuffer.clear (startSample, numSamples);
+    micVoices.front()->readAgain (voiceBuffer.getWritePointer (0, startSample), voiceBuffer.getWritePointer (1, startSample), numSamples, gainOnTop);
 }
 
 /** Limits the speed to what the buffers are made for. */

@@ -49,6 +49,7 @@ private:
     };
 
     bool goOn (juce::AudioBuffer<float>& output, int startSample, int numSamples, float gainOnTop) override;
+    void recall (int startSample, int numSamples, float gainOnTop) override;
     int getStartOffset (const StreamingSamplerSound&) const noexcept;
     BlockPitch calculatePitch (int startSample, int numSamples) noexcept;
     BlockGain calculateGain (int startSample, int numSamples) const noexcept;
@@ -61,7 +62,7 @@ private:
     std::vector<std::unique_ptr<StreamingSamplerVoice>> micVoices;
     const ModulatorSamplerSound* currentSound = nullptr;
     float sampleStartModValue = 0.0f, velocityCrossfadeGain = 1.0f;
-    StereoGain gainBehindEffects;       // of the last block
+    std::optional<StereoGain> gainBehindEffects;        // of the last block, if it had some
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSamplerVoice)
 };

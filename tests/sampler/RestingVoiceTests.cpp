@@ -60,7 +60,7 @@ struct ChangedSampler : SamplerInstance
         switch (random.nextInt (16))
         {
             case 0:     midi.addEvent (juce::MidiMessage::pitchWheel (1, random.nextInt (16384)), random.nextInt (8)); break;
-            case 1:     midi.addEvent (juce::MidiMessage::controllerEvent (1, 64, random.nextInt (128)), 0); break;
+            case 1:     midi.addEvent (juce::MidiMessage::controllerEvent (1, std::array { 64, 64, 66, 120, 123 }[(size_t) random.nextInt (5)], random.nextInt (128)), 0); break;
             case 2:     module->setBypassed (! module->isBypassed(), juce::dontSendNotification); break;
             case 3:     module->setAttribute (random.nextInt (module->getNumParameters()), value, juce::dontSendNotification); break;
             case 4:     sampler->getEffectChain().setBypassed (value < 0.5f, juce::dontSendNotification); break;

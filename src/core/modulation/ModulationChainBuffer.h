@@ -63,7 +63,7 @@ public:
         }
     }
 
-    /** For the voice whose values were just calculated: they stay constant until an event comes, something is set or `isMovingAllVoices`. */
+    /** For the voice whose values were just calculated: they stay constant until it is stopped, something is set or `isMovingAllVoices`. */
     bool staysAsItIs (int voiceIndex) const;
 
     /** The monophonic values of the range, which those of the voices contain, aren't all what the last one was. */

@@ -107,7 +107,7 @@ public:
     /** Modulation of the voice that renders next; the voice reads it through `getPitchValues` and the gain record. */
     void calculateVoiceModulation (ModulatorSynthVoice&, int startSample, int numSamples);
 
-    /** For the same voice afterwards: all stays as it is now until an event comes or something is set. */
+    /** For the same voice afterwards: its modulators rest until it is stopped or something is set. */
     bool isModulationResting (int voiceIndex) const noexcept;
 
     // --- Notes ---
@@ -259,7 +259,6 @@ private:
     bool requireGainEnvelope = true;
     std::bitset<17> sustainPedals;    // by channel
     HeardEvents heard;
-    bool hasHandledEvent = false;       // since the last range
     juce::uint32 lastWaking = 0;
     bool containerIsMuted = false, isFadingOut = false;     // the audio thread's, as the above
 

@@ -22,7 +22,6 @@ bool ModulatorSynth::hears (OrvaEvent& event, bool mayStartNotes)
 
 void ModulatorSynth::handleEvent (const OrvaEvent& event)
 {
-    hasHandledEvent = true;
     forwardEventToChains (event);
 
     switch (event.getType())

@@ -106,14 +106,12 @@ void ModulatorSynth::renderActiveVoices (int startSample, int numSamples)
     activeVoices.removeEnded();
 }
 
-/** False for a range in which anything may have changed that voices look at. */
+/** False for a range in which something may have changed that all voices look at. */
 bool ModulatorSynth::mayVoicesRest() noexcept
 {
     const auto waking = getMainController()->getNumWakings();
-    const auto isWoken = std::exchange (lastWaking, waking) != waking;
-    const auto hasNewEvent = std::exchange (hasHandledEvent, false);
 
-    return ! isWoken && ! hasNewEvent && ! getMainController()->getDebugLogger().isRecording()
+    return std::exchange (lastWaking, waking) == waking && ! getMainController()->getDebugLogger().isRecording()
         && std::none_of (modChains.begin(), modChains.end(), [] (auto& record) { return record->isMovingAllVoices(); });
 }
 

@@ -50,15 +50,18 @@ public:
     using juce::SynthesiserVoice::renderNextBlock;
 
     /** Most voices are at rest most of the time: nothing fades, no modulator moves, and their sound just goes on. Then they render without a
-        look at all that could have changed. An event, a setting of any module (`MainController::wakeVoices`) and whatever is done to the
-        voice itself end that. False, and nothing was rendered, when it takes `renderNextBlock`. */
+        look at all that could have changed. What is done to the voice itself wakes it, and a setting of any module wakes all
+        (`MainController::wakeVoices`). False, and nothing was rendered, when it takes `renderNextBlock`. */
     bool renderAtRest (juce::AudioBuffer<float>& output, int startSample, int numSamples);
 
     /** Takes over what the event says about the voice: gain, pitch, transposition. Call it before the voice starts. */
     void setStartEvent (const OrvaEvent& event, double uptimeOfController) noexcept;
 
     /** Lets the voice end with the kill fade. */
-    void kill() noexcept                                    { killThisVoice = true; isResting = false; }
+    void kill() noexcept;
+
+    /** Ends its rest, and its buffer has again what it has played last. */
+    void wake() noexcept;
 
     /** Multiplies the range of the voice's buffer by the kill fade. */
     void applyKillFade (int startSample, int numSamples) noexcept;
@@ -112,6 +115,9 @@ protected:
     /** Adds the next samples to the output, with one more gain. Or returns false, and the output is as it was. */
     virtual bool goOn (juce::AudioBuffer<float>& /*output*/, int /*startSample*/, int /*numSamples*/, float /*gainOnTop*/)    { return false; }
 
+    /** Writes the last samples that `goOn` has added into this range of the voice's buffer. */
+    virtual void recall (int /*startSample*/, int /*numSamples*/, float /*gainOnTop*/)    {}
+
     double uptimeDelta = 0.0, startUptimeDelta = 0.0, voiceUptime = 0.0;
     int transposeAmount = 0;
     juce::AudioBuffer<float> voiceBuffer { 2, 0 };
@@ -141,7 +147,8 @@ private:
     static constexpr float noRequest = -1.0f;
     std::atomic<float> requestedGain { noRequest }, requestedPitch { noRequest };
 
-    bool isActive = false, isTailingOff = false, killThisVoice = false, isResting = false;
+    bool isActive = false, isTailingOff = false, killThisVoice = false;
+    bool isResting = false, bufferIsBehind = false;     // it lacks what was rendered at rest
     float killFadeLevel = 1.0f;
     double startUptime = std::numeric_limits<double>::max();
     int lastSample = -1;

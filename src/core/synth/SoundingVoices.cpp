@@ -110,6 +110,8 @@ int SoundingVoices::stealNote (const ModulatorSynthVoice& stolenVoice, bool with
         }
         else
         {
+            voice->wake();
+
             if (voice->getLastSample() >= 0)
                 stolen.add (voice->getVoiceBuffer(), voice->getLastSample());
 

@@ -94,6 +94,9 @@ static bool tryToLock (LockHelpers::Mutex& mutex, double seconds) noexcept
 {
     using namespace std::chrono;
 
+    if (mutex.try_lock())
+        return true;        // mostly, without a look at the clock
+
     for (const auto start = steady_clock::now(); ! mutex.try_lock(); std::this_thread::sleep_for (20us))
         if (duration<double> (steady_clock::now() - start).count() >= seconds)
             return false;

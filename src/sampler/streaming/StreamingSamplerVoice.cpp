@@ -82,6 +82,11 @@ bool StreamingSamplerVoice::readOn (float* left, float* right, int numSamples, f
     return true;
 }
 
+void StreamingSamplerVoice::readAgain (float* left, float* right, int numSamples, float gainOnTop) const
+{
+    read (stretch.source, voicePosition - step * numSamples - stretch.start, left, right, numSamples, gainOnTop);
+}
+
 void StreamingSamplerVoice::read (const Source& source, double position, float* left, float* right, int numSamples, float gainOnTop) const noexcept
 {
     const ReadPositions positions { position, step, pitchData };

@@ -67,6 +67,9 @@ public:
         more to do than reading on: then nothing has happened. */
     bool readOn (float* left, float* right, int numSamples, float gainOnTop);
 
+    /** Adds the last samples once more, right after `readOn` has. */
+    void readAgain (float* left, float* right, int numSamples, float gainOnTop) const;
+
     /** Overwrites both channels. */
     void renderNextBlock (juce::AudioBuffer<float>& output, int startSample, int numSamples) override;
     using juce::SynthesiserVoice::renderNextBlock;
