@@ -89,6 +89,9 @@ public:
     /** True for a property of a saved sampler that its sample map has as well: what the state leaves out, the map decides. */
     static bool isDecidedByMap (const juce::Identifier& property);
 
+    /** A saved state with the sample map of another one, and what that says about all that follows from a map. */
+    static juce::ValueTree withMapOf (const juce::ValueTree& state, const juce::ValueTree& other);
+
     Processor* getChildProcessor (int index) override;
     const Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override      { return numSamplerChains; }
@@ -181,7 +184,7 @@ public:
 
     /** Selects the sounds whose file name matches. "add:" and "sub:" in front of the pattern change the selection instead
         of replacing it. */
-    static void selectSoundsByRegex (const juce::String& pattern, ModulatorSampler*,
+    static void selectSoundsByRegex (const juce::String& pattern, const ModulatorSampler*,
                                      juce::SelectedItemSet<ModulatorSamplerSound::Ptr>&);
 
     //==============================================================================

@@ -141,16 +141,19 @@ void ModulatorSampler::setStreamingBufferDataType (bool isFloat)
 //==============================================================================
 // Preloading
 
+/** Samples follow the attribute, which may have changed again before the voices ended. */
 void ModulatorSampler::setPreloadSize (int newSize)
 {
-    killAllVoicesAndCall ([newSize] (ModulatorSampler& s)
-    {
-        if (newSize != 0 && newSize != s.preloadSize)
-        {
-            s.preloadSize = juce::jmax (-1, newSize);
-            s.refreshPreloadSizes();
-        }
+    newSize = juce::jmax (-1, newSize);
 
+    if (newSize == 0 || newSize == preloadSize)
+        return;
+
+    preloadSize = newSize;
+
+    killAllVoicesAndCall ([] (ModulatorSampler& s)
+    {
+        s.refreshPreloadSizes();
         s.refreshMemoryUsage();
     });
 }

@@ -182,7 +182,7 @@ juce::int64 ModulatorSampler::getMemoryUsage() const
 }
 
 //==============================================================================
-void ModulatorSampler::selectSoundsByRegex (const juce::String& pattern, ModulatorSampler* sampler, juce::SelectedItemSet<ModulatorSamplerSound::Ptr>& selection)
+void ModulatorSampler::selectSoundsByRegex (const juce::String& pattern, const ModulatorSampler* sampler, juce::SelectedItemSet<ModulatorSamplerSound::Ptr>& selection)
 {
     const auto isSubtracting = pattern.startsWith ("sub:"), isAdding = pattern.startsWith ("add:");
     const RegexFunctions::Wildcard expression (isSubtracting || isAdding ? pattern.substring (4) : pattern);

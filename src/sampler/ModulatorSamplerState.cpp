@@ -22,6 +22,15 @@ bool ModulatorSampler::isDecidedByMap (const juce::Identifier& property)
     return std::find (propertiesOfMap.begin(), propertiesOfMap.end(), property.toString()) != propertiesOfMap.end();
 }
 
+static void removePartOfMap (juce::ValueTree& state)
+{
+    for (const auto* name : propertiesOfMap)
+        state.removeProperty (name, nullptr);
+
+    for (const auto* name : childrenOfMap)
+        state.removeChild (state.getChildWithName (name), nullptr);
+}
+
 static void copyPartOfMap (const juce::ValueTree& source, juce::ValueTree& target)
 {
     for (const auto* name : propertiesOfMap)
@@ -31,6 +40,19 @@ static void copyPartOfMap (const juce::ValueTree& source, juce::ValueTree& targe
     for (const auto* name : childrenOfMap)
         if (const auto child = source.getChildWithName (name); child.isValid())
             target.getOrCreateChildWithName (name, nullptr).copyPropertiesAndChildrenFrom (child, nullptr);
+}
+
+juce::ValueTree ModulatorSampler::withMapOf (const juce::ValueTree& state, const juce::ValueTree& other)
+{
+    auto result = state.createCopy();
+    const auto matrix = result.getChildWithName ("RoutingMatrix");
+    removePartOfMap (result);
+    copyPartOfMap (other, result);
+
+    if (static_cast<bool> (state["UseStaticMatrix"]) && ! result.getChildWithName ("RoutingMatrix").isValid())       // it is the instrument's own
+        result.appendChild (matrix, nullptr);
+
+    return result;
 }
 
 /** The user may have turned them since the map was found missing. */
@@ -157,13 +179,7 @@ juce::ValueTree ModulatorSampler::getStartFor (const juce::ValueTree& state) con
     auto start = ModulatorSynth::getStartFor (state).createCopy();
 
     if (state.hasProperty (mapId) || state.getChildWithName (embeddedMap).isValid())
-    {
-        for (const auto* name : propertiesOfMap)
-            start.removeProperty (name, nullptr);
-
-        for (const auto* name : childrenOfMap)
-            start.removeChild (start.getChildWithName (name), nullptr);
-    }
+        removePartOfMap (start);
 
     return start;
 }

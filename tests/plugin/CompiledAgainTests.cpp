@@ -1,14 +1,19 @@
+#include <doctest/doctest.h>
+
+#include "core/effects/EffectProcessorChain.h"
 #include "nodes/network/DspNetwork.h"
+#include "nodes/network/GraphActions.h"
 #include "plugin/FrontendProcessorEditor.h"
 #include "scripting/content/Content.h"
 #include "scripting/content/components/ScriptSliderPack.h"
 #include "scripting/content/components/ScriptTable.h"
 #include "tests/plugin/TestInstrument.h"
+#include "tests/sampler/SamplerInstance.h"
 #include "tests/support/Messages.h"
 #include "tests/support/player/RunLength.h"
 
-#include <doctest/doctest.h>
 #include <map>
+#include <set>
 
 using namespace orva;
 using namespace orva::test;
@@ -255,6 +260,207 @@ TEST_CASE ("A script that was edited and compiled again gives what a new start g
                     break;
                 }
         }
+    }
+}
+
+namespace
+{
+    /** What scripts can change outside of themselves, and what lasts. FOLDER has two sample maps and a sound. */
+    const char* const lastingLines[]
+    {
+        "Synth.getTableProcessor ('Movement').addTablePoint (0, 0.3, 0.8);",
+        "Synth.getTableProcessor ('Movement').setTablePoint (0, 1, 1.0, 0.25, 0.5);",
+        "Synth.getRoutingMatrix ('Sine').addConnection (0, 1);",
+        "Synth.getChildSynth ('Sine').getRoutingMatrix().removeConnection (1, 1);",
+        "Synth.getMidiPlayer ('Player').create (3, 4, 2);",
+        "Synth.getMidiProcessor ('Player').asMidiPlayer().setTimeSignature ({ 'Nominator': 5, 'Denominator': 4, 'NumBars': 1 });",
+        "Synth.getAudioSampleProcessor ('Looper').setFile ('FOLDER/room.wav');",
+        "Synth.getAudioSampleProcessor ('Looper').setSampleRange (100, 2000);",
+        "Synth.getSlotFX ('Slot').setEffect ('Delay').setAttribute (0, 100);",
+        "Synth.getSampler ('Sampler').loadSampleMap ('FOLDER/A.xml');",
+        "Synth.getSampler ('Sampler').loadSampleMap ('FOLDER/B.xml');",
+        "if (Synth.getSampler ('Sampler').getNumMicPositions() > 1) Synth.getSampler ('Sampler').purgeMicPosition ('Room', true);",
+        "Synth.getSampler ('Sampler').setSoundPropertyForAllSamples (Synth.getSampler ('Sampler').Volume, -6);",
+        "Synth.getSampler ('Sampler').clearSampleMap();",
+        "Synth.getSampler ('Sampler').enableRoundRobin (false);",
+        "Synth.getSampler ('Sampler').setAttribute (Synth.getChildSynth ('Sampler').PreloadSize, 16384);",
+        "Synth.getChildSynth ('Sampler').setAttribute (Synth.getChildSynth ('Sampler').VoiceAmount, 7);",
+        "Synth.getChildSynth ('Sine').setAttribute (0, 0.25);",
+        "Synth.getChildSynth ('Sine').setAttribute (0, 0.75);",
+        "Synth.getChildSynth ('Sine').setBypassed (true);",
+        "Synth.getChildSynth ('Sine').setAttribute (1, Synth.getChildSynth ('Sine').getAttribute (1) + 0.25);",
+        "Synth.getModulator ('Movement').restoreState (Synth.getModulator ('Other movement').exportState());",
+        "Synth.getChildSynth ('Sine').addModulator (1, 'Constant', 'Added').setIntensity (0.5);",
+        "Synth.getMidiProcessor ('OTHER').setAttribute (0, 0.75);",
+        "if (Synth.getIdList ('LFO Modulator').contains ('Removed')) Synth.removeModulator (Synth.getModulator ('Removed'));"
+    };
+
+    /** Lines that scripts have in "onInit", or behind a button. */
+    struct ScriptOfLines
+    {
+        juce::String write (const juce::String& other, const juce::File& folder) const
+        {
+            juce::String script ("Content.makeFrontInterface (600, 400); Content.addKnob ('Knob', 0, 0);\n"), buttons;
+
+            for (size_t i = 0; i < places.size(); ++i)
+            {
+                const auto line = juce::String (lastingLines[i]).replace ("OTHER", other).replace ("FOLDER", folder.getFullPathName());
+
+                if (places[i] == 1)
+                    script << line << "\n";
+
+                buttons << juce::String ("const var b# = Content.addButton ('B#', 0, 0); inline function on# (control, value) { if (value) { ").replace ("#", juce::String (i))
+                        << (places[i] == 2 ? line : juce::String()) << juce::String (" } } b#.setControlCallback (on#);\n").replace ("#", juce::String (i));
+            }
+
+            return script + buttons;
+        }
+
+        std::array<int, std::size (lastingLines)> places {};
+    };
+
+    /** But for who has chosen the effect in a slot, which matters only to effects that have scripts or modulators, and for samples that were loaded
+        before. */
+    juce::String describeAll (FrontendProcessor& plugin)
+    {
+        const auto* sampler = dynamic_cast<ModulatorSampler*> (Processor::findProcessorWithId (plugin.getMainSynthChain(), "Sampler"));
+        const auto tree = plugin.getMainSynthChain()->exportAsValueTree().toXmlString();
+        return tree.replace (" EffectIsChosen=\"1\"", "").replace ("Duplicate=\"1\"", "Duplicate=\"0\"") + (sampler->isRoundRobinCycling() ? "cycles" : "");
+    }
+}
+
+TEST_CASE ("Nothing stays of a line that was deleted")
+{
+    const SampleFolder folder;
+
+    for (const auto* name : { "close.wav", "room.wav" })
+        folder.addWave (name, olac::test::makeSignal (1, 20000));
+
+    auto sample = SamplerInstance::makeSample ("close.wav");
+    juce::ValueTree ("samplemap", { { "ID", "A" } }, { sample.createCopy(), sample.createCopy() }).createXml()->writeTo (folder["A.xml"]);
+
+    for (const auto* name : { "{PROJECT_FOLDER}close.wav", "{PROJECT_FOLDER}room.wav" })
+        sample.appendChild ({ "file", { { "FileName", name } } }, nullptr);
+
+    juce::ValueTree ("samplemap", { { "ID", "B" }, { "MicPositions", "Close;Room;" } }, { sample }).createXml()->writeTo (folder["B.xml"]);
+
+    const auto create = [&] (const std::array<ScriptOfLines, 2>& scripts)
+    {
+        createFrontendProcessor();      // registers the modules
+        HeadlessInstance instance { SamplerInstance::makeParts() };
+        instance.setEnableGlobalRecompile (false);
+        auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+
+        const auto add = [] (Chain& chain, const char* type, const char* id) { chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (type, id), nullptr); };
+        add (root.getMidiProcessorChain(), "MidiPlayer", "Player");
+        addScript (instance, root, "S0", scripts[0].write ("S1", folder.folder));
+        addScript (instance, root, "S1", scripts[1].write ("S0", folder.folder));
+        add (root.getEffectChain(), "SlotFX", "Slot");
+        add (root, "StreamingSampler", "Sampler");
+        add (root, "AudioLooper", "Looper");
+        add (root, "SineSynth", "Sine");
+
+        for (const auto* id : { "Movement", "Removed", "Other movement" })
+            add (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (2)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", id);
+
+        return createPlugin (root);
+    };
+
+    const auto findModule = [] (FrontendProcessor& plugin, int script) -> auto&
+    {
+        return dynamic_cast<JavascriptMidiProcessor&> (*Processor::findProcessorWithId (plugin.getMainSynthChain(), "S" + juce::String (script)));
+    };
+
+    const auto seed = randomTestSeed();
+    MESSAGE ("ORVA_SEED=", seed);
+    juce::Random random (seed);
+    const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * randomTestSeconds();
+
+    while (juce::Time::getMillisecondCounterHiRes() < end)
+    {
+        std::array<ScriptOfLines, 2> scripts;
+        std::array<std::set<int>, 2> pressed;
+        const auto edited = create (scripts);
+        juce::String history;
+
+        for (int i = 0; i < 8; ++i)
+        {
+            const auto chosen = random.nextInt (2);
+            auto& places = scripts[static_cast<size_t> (chosen)].places;
+
+            for (int numEdits = random.nextInt (3) + 1; --numEdits >= 0;)
+            {
+                const auto line = random.nextInt (static_cast<int> (places.size()));
+                auto& place = places[static_cast<size_t> (line)];
+                place = place == 0 ? 1 + random.nextInt (2) : 0;
+                history << "S" << chosen << (place == 0 ? " without " : place == 1 ? " with " : " with a button for ") << lastingLines[line] << "\n";
+            }
+
+            const auto button = random.nextInt (static_cast<int> (places.size()));
+            history << "S" << chosen << " button " << button << "\n";
+            findModule (*edited, chosen).setControlValue (button + 1, 1.0f);
+            pressed[static_cast<size_t> (chosen)].insert (button);
+
+            for (const auto* mistake : { "nothing();", "" })
+                if (*mistake == 0 || random.nextInt (4) == 0)
+                {
+                    findModule (*edited, chosen).getSnippet (0)->setText (scripts[static_cast<size_t> (chosen)].write ("S" + juce::String (1 - chosen), folder.folder) + mistake, true);
+                    findModule (*edited, chosen).compileScript();
+                }
+
+            const auto fresh = create (scripts);
+
+            for (int script = 0; script < 2; ++script)
+                for (const auto index : pressed[static_cast<size_t> (script)])
+                    findModule (*fresh, script).setControlValue (index + 1, 1.0f);
+
+            const auto present = juce::StringArray::fromLines (describeAll (*edited)), expected = juce::StringArray::fromLines (describeAll (*fresh));
+
+            for (int line = 0; line < juce::jmax (present.size(), expected.size()); ++line)
+                if (present[line] != expected[line])
+                {
+                    FAIL (present[line].toStdString(), "\ninstead of ", expected[line].toStdString(), "\n", history.toStdString());
+                    break;
+                }
+        }
+    }
+}
+
+TEST_CASE ("A connection from a parameter of a whole graph goes with its line")
+{
+    const juce::String start ("const var graph = Engine.createDspNetwork ('dsp'); const var gain = graph.create ('core.gain', 'gain'); gain.setParent (graph, -1);"),
+                       connection ("gain.getParameterReference (0).addConnectionFrom ({ 'ID': 'dsp', 'ParameterId': 'Macro' });");
+    const auto plugin = createInstrument (start);
+    auto& graph = dynamic_cast<scriptnode::DspNetwork&> (*findScript (*plugin).getActiveNetwork());
+    scriptnode::GraphActions::addMacroParameter (*graph.getRootNode()->asContainer(), "Macro");
+
+    for (const auto& [script, number] : { std::pair (start + connection, 1), std::pair (start + connection + connection, 1), std::pair (start, 0) })
+    {
+        findScript (*plugin).getSnippet (0)->setText (script, true);
+        findScript (*plugin).compileScript();
+        CHECK (findScript (*plugin).getLastResult().getErrorMessage() == "");
+        CHECK (graph.findParameter ("dsp", "Macro")->getValueTree().getChild (0).getNumChildren() == number);
+    }
+}
+
+TEST_CASE ("A macro that a script has turned returns with the next compilation, unless somebody has turned it since")
+{
+    const auto plugin = createInstrument ({});
+    auto& script = findScript (*plugin);
+    auto& macros = *plugin->getMainSynthChain();
+
+    for (const auto& [turned, expected] : { std::pair (-1.0f, 0.0f), std::pair (32.0f, 32.0f) })
+    {
+        script.getSnippet (0)->setText ("Synth.setMacroControl (2, 64);", true);
+        script.compileScript();
+        CHECK (macros.getMacroControlData (1)->getCurrentValue() == 64.0f);
+
+        if (turned >= 0.0f)
+            macros.setMacroControl (1, turned, juce::sendNotification);
+
+        script.getSnippet (0)->setText ({}, true);
+        script.compileScript();
+        CHECK (macros.getMacroControlData (1)->getCurrentValue() == expected);
     }
 }
 

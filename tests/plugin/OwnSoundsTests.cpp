@@ -244,7 +244,7 @@ namespace
         {
             if (const auto sound = pickSample())
             {
-                ScriptingObjects::ScriptingSamplerSound sample (&track.script(), &sampler, sound);
+                ScriptingObjects::ScriptingSamplerSound sample (&track.script(), track.script().getModuleHandler().getChanges (sampler), sound);
                 function (sample);
             }
         }

@@ -117,7 +117,7 @@ void AudioSampleProcessor::exchangeFile (AudioPool* newPool, PooledAudioFile new
 
         fileSampleRate = data != nullptr ? static_cast<double> (fileData["SampleRate"]) : -1.0;
         sampleLength = 0;
-        loopOfFile = {};
+        sampleRange = loopOfFile = {};
 
         if (loopsForFile)
             setLoopEnabled (false);
@@ -164,7 +164,7 @@ void AudioSampleProcessor::setRange (juce::Range<int> newRange)
     {
         const juce::ScopedLock lock (getAudioFileLock());
         const auto* data = getAudioData();
-        newRange = newRange.getIntersectionWith ({ 0, data != nullptr ? data->getNumSamples() : 0 });
+        newRange = data != nullptr ? newRange.getIntersectionWith ({ 0, data->getNumSamples() }) : juce::Range<int>();
 
         if (newRange.isEmpty() && data != nullptr)      // it was chosen in another, longer file
             return;

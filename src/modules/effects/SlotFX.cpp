@@ -252,7 +252,10 @@ void SlotFX::hostSavedEffect (const juce::ValueTree& slotState)
 
     if (hosted->getType().toString() != type || origin != own)
     {
-        makeEffect (type);
+        if (type == "EmptyFX")
+            clearEffect();
+        else
+            makeEffect (type);
 
         if (own.isValid())
         {

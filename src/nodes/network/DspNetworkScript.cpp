@@ -127,7 +127,7 @@ void DspNetwork::scriptBegins()
 {
     const NetworkEdit edit (*link);
     storeRequests();        // of the last run
-    scriptedNodes.scriptBegins();
+    scriptedNodes.scriptBegins (rootNode->data);
 }
 
 void DspNetwork::scriptHasEnded()

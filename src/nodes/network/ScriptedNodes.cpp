@@ -42,8 +42,23 @@ ScriptedNodes::Entry* ScriptedNodes::find (const NodeBase& node)
     return found != entries.end() ? &*found : nullptr;
 }
 
-void ScriptedNodes::scriptBegins()
+void ScriptedNodes::scriptBegins (const juce::ValueTree& rootNode)
 {
+    const auto isFirst = ! std::exchange (knowsRoot, true);
+
+    for (auto parameter : rootNode.getChildWithName (PropertyIds::Parameters))
+    {
+        auto connections = parameter.getOrCreateChildWithName (PropertyIds::Connections, nullptr);
+        const auto before = std::find_if (rootConnections.begin(), rootConnections.end(), [&] (auto& part) { return part.tree == connections; });
+
+        if (isFirst)
+            rootConnections.emplace_back (connections);
+        else if (before != rootConnections.end())
+            before->restore();
+        else
+            connections.removeAllChildren (nullptr);
+    }
+
     for (auto& entry : entries)
     {
         entry.wasPlaced = entry.wasPlaced || entry.isPlaced;        // by the last run that has come to its end
@@ -106,6 +121,7 @@ std::vector<NodeBase::Ptr> ScriptedNodes::scriptHasEnded()
     }
 
     std::erase_if (entries, [] (auto& entry) { return ! entry.isUsed || entry.node == nullptr; });
+    knowsRoot = true;       // the script itself has made the graph, without connections
     return unused;
 }
 

@@ -14,8 +14,9 @@ namespace scriptnode
 class ScriptedNodes
 {
 public:
-    /** The next run of the script makes and places them again. */
-    void scriptBegins();
+    /** The next run of the script makes and places them again. Of the root only the connections are set back: its parameters are those of the
+        module, which others turn as well. */
+    void scriptBegins (const juce::ValueTree& rootNode);
 
     /** A node that an earlier run has made without an id; null when there is none left. */
     NodeBase::Ptr findUnnamed (const juce::String& factoryPath) const;
@@ -28,7 +29,12 @@ public:
     /** Takes those that aren't placed any more out of their containers, and returns those that aren't made any more. */
     std::vector<NodeBase::Ptr> scriptHasEnded();
 
-    void forget()       { entries.clear(); }
+    void forget()
+    {
+        entries.clear();
+        rootConnections.clear();
+        knowsRoot = false;
+    }
 
 private:
     /** A part of a node's tree as it was, with what lies below but for other nodes. */
@@ -53,6 +59,8 @@ private:
     Entry* find (const NodeBase&);
 
     std::vector<Entry> entries;
+    std::vector<Part> rootConnections;      // as they were before a script made others
+    bool knowsRoot = false;
 };
 
 } // namespace scriptnode

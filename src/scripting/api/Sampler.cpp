@@ -13,8 +13,8 @@ namespace orva::ScriptingApi
 using ScriptingObjects::ScriptingSamplerSound;
 
 Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
-    : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties), sampler (s),
-      settings (s != nullptr ? p->getModuleHandler().getSettings (*s) : nullptr)
+    : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties),
+      changes (s != nullptr ? p->getModuleHandler().getChanges (*s) : nullptr)
 {
     addFunction ("enableRoundRobin", api<&Sampler::enableRoundRobin>, Runs::inOrder);
     addFunction ("setActiveGroup", api<&Sampler::setActiveGroup>);
@@ -53,32 +53,49 @@ Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
     ScriptingSamplerSound::addPropertyConstants (*this);
 }
 
-ModulatorSampler* Sampler::getSampler() const noexcept
+bool Sampler::isOnAudioThread() const noexcept
 {
-    return static_cast<ModulatorSampler*> (sampler.get());
+    return getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
 }
 
-ModulatorSampler* Sampler::getSamplerForWork() const
+const ModulatorSampler* Sampler::getSampler() const noexcept
 {
-    auto* s = getSampler();
+    return changes != nullptr ? static_cast<const ModulatorSampler*> (changes->getModule()) : nullptr;
+}
 
-    if (s == nullptr && sampler.wasObjectDeleted())
+const ModulatorSampler* Sampler::getSamplerWithMap() const
+{
+    if (changes != nullptr)
+        changes->restoreWaitingMap();
+
+    return getSampler();
+}
+
+const ModulatorSampler* Sampler::getSamplerForWork() const
+{
+    if (getSampler() == nullptr && changes != nullptr)
         reportObjectError ([] { return "The sampler was deleted"; });
 
-    const auto thread = getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread();
-    return thread != KillStateHandler::TargetThread::AudioThread ? s : nullptr;
+    return isOnAudioThread() ? nullptr : getSamplerWithMap();
+}
+
+template <typename Change>
+void Sampler::changeSamples (Change&& change)
+{
+    if (getSamplerForWork() != nullptr)
+        changes->change ([&] (Processor& module) { change (static_cast<ModulatorSampler&> (module)); });
 }
 
 //==============================================================================
 void Sampler::enableRoundRobin (bool shouldCycle)
 {
-    if (auto* s = getSampler())
-        s->setUseRoundRobinCycling (shouldCycle);
+    if (getSampler() != nullptr)
+        changes->set (ApiHelpers::ScriptedChanges::CyclesGroups, shouldCycle ? 1.0f : 0.0f);
 }
 
 void Sampler::setActiveGroup (int group)
 {
-    if (auto* s = getSampler(); s != nullptr && (s->isRoundRobinCycling() || ! s->setCurrentGroup (group)))
+    if (const auto* s = getSampler(); s != nullptr && (s->isRoundRobinCycling() || ! forNotes (*s).setCurrentGroup (group)))
         reportObjectError ([=] { return juce::String (group) + " is not a valid group index."; });
 }
 
@@ -90,20 +107,20 @@ int Sampler::getRRGroupsForMessage (int noteNumber, int velocity) const
 
 void Sampler::refreshRRMap()
 {
-    if (auto* s = getSampler())
-        s->refreshRRMap();
+    if (const auto* s = getSampler())
+        forNotes (*s).refreshRRMap();
 }
 
 void Sampler::setSortByRRGroup (bool shouldSort)
 {
-    if (auto* s = getSamplerForWork())
-        s->setSortByRRGroup (shouldSort);
+    if (const auto* s = getSamplerForWork())
+        forNotes (*s).setSortByRRGroup (shouldSort);
 }
 
 //==============================================================================
 void Sampler::selectSounds (const juce::String& pattern)
 {
-    if (auto* s = getSamplerForWork())
+    if (const auto* s = getSamplerForWork())
         ModulatorSampler::selectSoundsByRegex (pattern, s, soundSelection);
 }
 
@@ -116,23 +133,29 @@ void Sampler::setSoundPropertyForSelection (int propertyIndex, const juce::var& 
 {
     const auto id = ScriptingSamplerSound::getPropertyId (propertyIndex);
 
-    if (auto* s = getSamplerForWork(); s != nullptr && id.isValid())
+    if (id.isNull())
+        return;
+
+    changeSamples ([&] (ModulatorSampler& s)
     {
-        s->callNowOrAfterVoicesKilled ([=, sounds = soundSelection.getItemArray()] (ModulatorSampler&)
+        s.callNowOrAfterVoicesKilled ([=, sounds = soundSelection.getItemArray()] (ModulatorSampler&)
         {
             for (const auto& sound : sounds)
                 ScriptingSamplerSound::setProperty (*sound, id, newValue);
         });
-    }
+    });
 }
 
 void Sampler::setSoundPropertyForAllSamples (int propertyIndex, const juce::var& newValue)
 {
     const auto id = ScriptingSamplerSound::getPropertyId (propertyIndex);
 
-    if (auto* s = getSamplerForWork(); s != nullptr && id.isValid())
+    if (id.isNull())
+        return;
+
+    changeSamples ([=] (ModulatorSampler& s)
     {
-        s->callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
+        s.callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
         {
             std::vector<ModulatorSamplerSound::Ptr> sounds;
 
@@ -142,7 +165,7 @@ void Sampler::setSoundPropertyForAllSamples (int propertyIndex, const juce::var&
             for (const auto& sound : sounds)
                 ScriptingSamplerSound::setProperty (*sound, id, newValue);
         });
-    }
+    });
 }
 
 /** None while another thread loads a map. */
@@ -166,14 +189,17 @@ juce::var Sampler::getSoundProperty (int propertyIndex, int soundIndex) const
 
 void Sampler::setSoundProperty (int selectionIndex, int propertyIndex, const juce::var& newValue)
 {
-    if (getSamplerForWork() != nullptr && juce::isPositiveAndBelow (selectionIndex, soundSelection.getNumSelected()))
-        ScriptingSamplerSound::setProperty (*soundSelection.getSelectedItem (selectionIndex), ScriptingSamplerSound::getPropertyId (propertyIndex), newValue);
+    changeSamples ([&] (ModulatorSampler&)
+    {
+        if (juce::isPositiveAndBelow (selectionIndex, soundSelection.getNumSelected()))
+            ScriptingSamplerSound::setProperty (*soundSelection.getSelectedItem (selectionIndex), ScriptingSamplerSound::getPropertyId (propertyIndex), newValue);
+    });
 }
 
 //==============================================================================
 juce::var Sampler::createHandle (ModulatorSamplerSound::Ptr sound) const
 {
-    return new ScriptingSamplerSound (getScriptProcessor(), getSampler(), std::move (sound));
+    return new ScriptingSamplerSound (getScriptProcessor(), changes, std::move (sound));
 }
 
 juce::var Sampler::createHandles (const Selection& selection) const
@@ -188,7 +214,7 @@ juce::var Sampler::createHandles (const Selection& selection) const
 
 juce::var Sampler::createSelection (const juce::String& pattern)
 {
-    auto* s = getSamplerForWork();
+    const auto* s = getSamplerForWork();
 
     if (s == nullptr)
         return {};
@@ -245,21 +271,21 @@ juce::var Sampler::loadSampleForAnalysis (int selectionIndex)
     if (getSamplerForWork() == nullptr || ! juce::isPositiveAndBelow (selectionIndex, soundSelection.getNumSelected()))
         return {};
 
-    return ScriptingSamplerSound (getScriptProcessor(), getSampler(), soundSelection.getSelectedItem (selectionIndex)).loadIntoBufferArray();
+    return ScriptingSamplerSound (getScriptProcessor(), changes, soundSelection.getSelectedItem (selectionIndex)).loadIntoBufferArray();
 }
 
 bool Sampler::isNoteNumberMapped (int noteNumber) const
 {
-    const auto* s = getSampler();
+    const auto* s = getSamplerWithMap();
     return s != nullptr && s->isNoteNumberMapped (noteNumber);
 }
 
 //==============================================================================
 void Sampler::loadSampleMap (const juce::String& text)
 {
-    auto* s = getSamplerForWork();
+    const auto* s = getSampler();
 
-    if (s == nullptr)
+    if (s == nullptr || isOnAudioThread())
         return;
 
     if (text.isEmpty())
@@ -270,7 +296,7 @@ void Sampler::loadSampleMap (const juce::String& text)
     if (ScriptComplaint::isListening() && ! s->getSampleMap().exists (reference))
         reportObjectError ([&] { return "There is no sample map " + text.quoted() + suggestName (text, findMapNames()); });
 
-    s->loadSampleMap (reference);
+    changes->loadSampleMap (reference);
 }
 
 juce::String Sampler::getCurrentSampleMapId() const
@@ -296,37 +322,31 @@ juce::var Sampler::getSampleMapList() const     { return findMapNames(); }
 
 bool Sampler::clearSampleMap()
 {
-    if (auto* s = getSamplerForWork())
-    {
-        s->clearSampleMap();
-        return true;
-    }
-
-    return false;
+    auto isCleared = false;
+    changeSamples ([&] (ModulatorSampler& s) { s.clearSampleMap(); isCleared = true; });
+    return isCleared;
 }
 
 //==============================================================================
-ModulatorSampler* Sampler::getMultiMicSampler() const
+const ModulatorSampler* Sampler::getMultiMicSampler() const
 {
-    auto* s = getSamplerForWork();
+    const auto* s = getSamplerForWork();
     return s != nullptr && s->hasSwitchableMics() ? s : nullptr;
 }
 
 void Sampler::purgeMicPosition (const juce::String& name, bool shouldBePurged)
 {
-    auto* s = getSamplerForWork();
-
-    if (s == nullptr)
-        return;
-
-    if (name.isEmpty())
-        return reportObjectError ([] { return "Mic position name must not be empty."; });
-
-    // A map that was asked for before has microphones of its own.
-    s->callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
+    changeSamples ([&] (ModulatorSampler& s)
     {
-        if (! target.hasSwitchableMics() || ! target.setMicEnabled (name, ! shouldBePurged))
-            reportObjectError ([] { return "Channel not found. Use getMicPositionName()"; });
+        if (name.isEmpty())
+            return reportObjectError ([] { return "Mic position name must not be empty."; });
+
+        // A map that was asked for before has microphones of its own.
+        s.callNowOrAfterVoicesKilled ([=] (ModulatorSampler& target)
+        {
+            if (! target.hasSwitchableMics() || ! target.setMicEnabled (name, ! shouldBePurged))
+                reportObjectError ([] { return "Channel not found. Use getMicPositionName()"; });
+        });
     });
 }
 
@@ -338,13 +358,13 @@ juce::String Sampler::getMicPositionName (int index) const
 
 int Sampler::getNumMicPositions() const
 {
-    const auto* s = getSampler();
+    const auto* s = getSamplerWithMap();
     return s != nullptr ? s->getNumMicPositions() : 0;
 }
 
 bool Sampler::isMicPositionPurged (int index) const
 {
-    const auto* s = getSampler();
+    const auto* s = getSamplerWithMap();
     return s != nullptr && juce::isPositiveAndBelow (index, s->getNumMicPositions()) && ! s->getChannelData (index).enabled;
 }
 
@@ -356,9 +376,9 @@ void Sampler::setUseStaticMatrix (bool shouldBeStatic)
 //==============================================================================
 void Sampler::refreshInterface()
 {
-    if (auto* s = getSamplerForWork())
+    if (const auto* s = getSamplerForWork())
     {
-        s->sendChangeMessage();
+        forNotes (*s).sendChangeMessage();
         s->getSampleMap().getSoundPool().sendPooledChangeMessage();
     }
 }
@@ -383,12 +403,12 @@ juce::String Sampler::getAttributeId (int index) const
 
 void Sampler::setAttribute (int index, float newValue)
 {
-    if (auto* s = getSampler())
+    if (const auto* s = getSampler())
     {
         if (! juce::isPositiveAndBelow (index, s->getNumParameters()))
             reportObjectError ([=] { return "Samplers have no attribute " + juce::String (index); });
 
-        settings->set (index, newValue);
+        changes->set (index, newValue);
     }
 }
 

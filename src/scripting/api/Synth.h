@@ -2,10 +2,11 @@
 
 #include <array>
 #include <atomic>
+#include "core/macros/MacroControlBroadcaster.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
-#include "scripting/objects/ScriptedSettings.h"
+#include "scripting/objects/ScriptedChanges.h"
 
 namespace orva
 {
@@ -141,11 +142,19 @@ private:
     juce::var findAllModules (Processor* root, const juce::String& regex);
 
     ModulatorSynth* const owner;
-    const ApiHelpers::ScriptedSettings::Ptr ownerSettings;
+    const ApiHelpers::ScriptedChanges::Ptr ownerSettings;
     ScriptBaseMidiProcessor* const parentMidiProcessor;
     JavascriptMidiProcessor* const scriptMidiProcessor;
 
     std::atomic<bool> hasSetClock { false }, hasSetRetriggering { false };
+
+    struct Macro
+    {
+        std::atomic<bool> isSet { false };
+        std::atomic<float> before { 0.0f }, byScript { 0.0f };
+    };
+
+    std::array<Macro, MacroControlBroadcaster::numMacros> macros;
     std::atomic<int> numPressedKeys { 0 };
     std::array<std::atomic<juce::uint32>, 4> pressedKeys {};     // a bit for each note
     std::atomic<bool> sustainPedalDown { false };

@@ -62,9 +62,17 @@ void Synth::setMacroControl (int macroNumber, float value)
 {
     auto* chain = dynamic_cast<ModulatorSynthChain*> (owner);
 
-    if (check (chain != nullptr, "setMacroControl() can only be called on ModulatorSynthChains")
-         && check (macroNumber >= 1 && macroNumber <= MacroControlBroadcaster::numMacros, "macroIndex must be between 1 and 8!"))
-        chain->setMacroControl (macroNumber - 1, value, juce::sendNotification);
+    if (! check (chain != nullptr, "setMacroControl() can only be called on ModulatorSynthChains")
+         || ! check (macroNumber >= 1 && macroNumber <= MacroControlBroadcaster::numMacros, "macroIndex must be between 1 and 8!"))
+        return;
+
+    auto& macro = macros[static_cast<size_t> (macroNumber - 1)];
+
+    if (! macro.isSet.exchange (true))
+        macro.before = chain->getMacroControlData (macroNumber - 1)->getCurrentValue();
+
+    chain->setMacroControl (macroNumber - 1, value, juce::sendNotification);
+    macro.byScript = chain->getMacroControlData (macroNumber - 1)->getCurrentValue();
 }
 
 ModulatorChain* Synth::getModulationChain (int chain) const
@@ -87,14 +95,21 @@ void Synth::setModulatorAttribute (int chainType, int modulatorIndex, int attrib
         return reportObjectError ([=] { return "No Modulator found in " + juce::String (chainType == 1 ? "GainModulation" : "PitchModulation")
                                                + " at index " + juce::String (modulatorIndex); });
 
-    if (attributeIndex == bypass)
-        modulator->setBypassed (value == 1.0f, juce::sendNotification);
-    else if (attributeIndex != intensity)
-        modulator->setInternalAttribute (attributeIndex, value);
-    else if (auto* modulation = dynamic_cast<Modulation*> (modulator); modulation != nullptr && std::isfinite (value))
-        modulation->setIntensity (chainType == 1 ? value : juce::jlimit (0.5f, 2.0f, std::exp2 (value / 12.0f)));
+    // Note callbacks set it again for each note.
+    const auto set = [&] (int index, float newValue)
+    {
+        if (isOnAudioThread())
+            ApiHelpers::ScriptedChanges::setUnnoticed (*modulator, index, newValue);
+        else
+            getScriptProcessor()->getModuleHandler().getChanges (*modulator)->set (index, newValue);
+    };
 
-    modulator->sendChangeMessage();
+    if (attributeIndex == bypass)
+        set (Processor::Bypass, value == 1.0f ? 1.0f : 0.0f);
+    else if (attributeIndex != intensity)
+        set (attributeIndex, value);
+    else if (dynamic_cast<Modulation*> (modulator) != nullptr && std::isfinite (value))
+        set (Processor::Intensity, chainType == 1 ? value : juce::jlimit (0.5f, 2.0f, std::exp2 (value / 12.0f)));
 }
 
 //==============================================================================
@@ -308,7 +323,7 @@ bool Synth::removeModulator (const juce::var& handle)
     auto* modulator = dynamic_cast<ScriptingModulator*> (handle.getObject());
 
     if (check (modulator != nullptr, "removeModulator() needs a modulator"))
-        getScriptProcessor()->getModuleHandler().removeModule (modulator->getModule());
+        getScriptProcessor()->getModuleHandler().removeModule (modulator->getModuleToHandOn());
 
     return modulator != nullptr;
 }
@@ -318,7 +333,7 @@ bool Synth::removeEffect (const juce::var& handle)
     auto* effect = dynamic_cast<ScriptingEffect*> (handle.getObject());
 
     if (check (effect != nullptr, "removeEffect() needs an effect"))
-        getScriptProcessor()->getModuleHandler().removeModule (effect->getModule());
+        getScriptProcessor()->getModuleHandler().removeModule (effect->getModuleToHandOn());
 
     return effect != nullptr;
 }

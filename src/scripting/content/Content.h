@@ -105,6 +105,9 @@ public:
     //==============================================================================
     // Around "onInit", on the thread that compiles
 
+    /** Takes back all that the last run has made of the interface: the next one finds what the first one has found. */
+    void forgetLastRun();
+
     /** Opens the interface for changes, as it was before a script ran. */
     void beginInitialisation();
 
@@ -241,7 +244,6 @@ private:
     void clearScriptReferences();
 
     // Rebuild
-    void forgetLastRun();
     void makeComponentsAnew();
     void addComponentsFromValueTree (const juce::ValueTree& node);
     void setWatcherActive (bool shouldWatch);

@@ -56,7 +56,6 @@ void Content::makeComponentsAnew()
     addComponentsFromValueTree (description);
 }
 
-/** Takes back all that the last run has made of the interface: the next one finds what the first one has found. */
 void Content::forgetLastRun()
 {
     const auto isFirstRun = [this]

@@ -231,7 +231,7 @@ juce::ValueTree Content::exportTurnedValues() const
     juce::ValueTree tree (TreeTypes::Content);
 
     for (auto* component : getComponents())
-        if (const auto value = component->exportAsValueTree(); ! value.isEquivalentTo (start[*component]) && (isSaved (*component) || ! component->isSetByScript))
+        if (const auto value = component->exportAsValueTree(); ! component->isSetByOther && ! value.isEquivalentTo (start[*component]) && (isSaved (*component) || ! component->isSetByScript))
             tree.appendChild (value, nullptr);
 
     return tree;

@@ -253,11 +253,17 @@ void ScriptComponent::connectToProcessor (const juce::String& processorId)
 {
     auto* module = namesNothing (processorId) ? nullptr : Processor::findProcessorWithId (getRootProcessor (getController()), processorId);
     auto* owner = content->getOwner();
-    const auto settings = module != nullptr && owner != nullptr ? owner->getModuleHandler().getSettings (*module) : nullptr;
+    const auto settings = module != nullptr && owner != nullptr ? owner->getModuleHandler().getChanges (*module) : nullptr;
     changeLinks ([&] (Links& l) { l.module = settings; });
 
     if (namesNothing (processorId))
         applyProperty (PropertyIndex::parameterId, "", juce::sendNotification);
+}
+
+void ScriptComponent::takeOverDataOf (Processor& module) const
+{
+    if (auto* owner = content->getOwner())
+        owner->getModuleHandler().getChanges (module)->change ([] (Processor&) {});
 }
 
 void ScriptComponent::connectToParameter (const juce::String& parameterId)

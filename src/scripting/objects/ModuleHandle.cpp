@@ -33,7 +33,7 @@ static juce::var createScriptParameters (const Processor& module)
 
 ModuleHandle::ModuleHandle (ProcessorWithScriptingContent* p, Processor* m, const juce::Identifier& nameWithoutModule)
     : ConstScriptingObject (p, p->asProcessor(), m != nullptr ? countAttributes (m) + 1 : 0),
-      settings (m != nullptr ? p->getModuleHandler().getSettings (*m) : nullptr), module (m)
+      changes (m != nullptr ? p->getModuleHandler().getChanges (*m) : nullptr)
 {
     setInstanceName (m == nullptr ? nameWithoutModule : m->getId().isNotEmpty() ? juce::Identifier (m->getId()) : juce::Identifier());
 
@@ -44,12 +44,6 @@ ModuleHandle::ModuleHandle (ProcessorWithScriptingContent* p, Processor* m, cons
 
     for (int i = 0, number = countAttributes (m); i < number; ++i)
         addConstant (m->getIdentifierForParameterIndex (i), i);
-}
-
-Processor* ModuleHandle::getModule() const noexcept
-{
-    auto* m = module.get();
-    return m != nullptr && ! m->isPendingDelete() ? m : nullptr;
 }
 
 void ModuleHandle::runWaitingScript() const
@@ -117,7 +111,7 @@ void ModuleHandle::setAttribute (const juce::var& attribute, float value)
         return;
 
     if (const auto index = toIndex (attribute); index >= 0)
-        settings->set (index, value);
+        changes->set (index, value);
 }
 
 float ModuleHandle::getAttribute (const juce::var& attribute) const
@@ -157,7 +151,7 @@ int ModuleHandle::findAttribute (const juce::var& key) const
 void ModuleHandle::setBypassed (bool shouldBeBypassed)
 {
     if (checkValidObject())
-        settings->set (Processor::Bypass, shouldBeBypassed ? 1.0f : 0.0f);
+        changes->set (Processor::Bypass, shouldBeBypassed ? 1.0f : 0.0f);
 }
 
 bool ModuleHandle::isBypassed() const
@@ -169,7 +163,7 @@ bool ModuleHandle::isBypassed() const
 /** The audio thread gets none: whole states are too much work for it. */
 juce::String ModuleHandle::exportState() const
 {
-    return checkValidObject() && ! isOnAudioThread (*this) ? Processor::exportStateAsBase64 (getModule(), copiesStateToClipboard(), false)
+    return checkValidObject() && ! isOnAudioThread (*this) ? Processor::exportStateAsBase64 (getModuleToHandOn(), copiesStateToClipboard(), false)
                                                           : juce::String();
 }
 
@@ -179,7 +173,7 @@ void ModuleHandle::restoreState (const juce::String& state)
         return;
 
     const ApiHelpers::ScopedSilence silence (*getModule()->getMainController(), getScriptProcessor()->asJavascriptProcessor());
-    Processor::restoreStateFromBase64 (getModule(), state, false);
+    changes->change ([&] (Processor& module) { Processor::restoreStateFromBase64 (&module, state, false); }, true);
 }
 
 juce::String ModuleHandle::exportScriptControls() const
@@ -187,11 +181,11 @@ juce::String ModuleHandle::exportScriptControls() const
     if (! checkValidObject() || isOnAudioThread (*this))
         return {};
 
-    if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)
+    if (dynamic_cast<const ProcessorWithScriptingContent*> (getModule()) == nullptr)
         reportObjectError ([] { return "exportScriptControls can only be used on Script Processors"; });
 
     runWaitingScript();
-    return Processor::exportStateAsBase64 (getModule(), false, true);
+    return Processor::exportStateAsBase64 (getModuleToHandOn(), false, true);
 }
 
 void ModuleHandle::restoreScriptControls (const juce::String& state)
@@ -199,11 +193,11 @@ void ModuleHandle::restoreScriptControls (const juce::String& state)
     if (! checkValidObject())
         return;
 
-    if (dynamic_cast<ProcessorWithScriptingContent*> (getModule()) == nullptr)
+    if (dynamic_cast<const ProcessorWithScriptingContent*> (getModule()) == nullptr)
         reportObjectError ([] { return "restoreScriptControls can only be used on Script Processors"; });
 
     runWaitingScript();
-    Processor::restoreStateFromBase64 (getModule(), state, true);
+    changes->change ([&] (Processor& module) { Processor::restoreStateFromBase64 (&module, state, true); });
 }
 
 //==============================================================================
@@ -228,7 +222,7 @@ juce::var ModuleWithChainsHandle::addModulator (int chainIndex, const juce::Stri
     if (! checkValidObject())
         return {};
 
-    if (auto* chain = getChild<ModulatorChain> (*getModule(), chainIndex))
+    if (auto* chain = getChild<ModulatorChain> (*getModuleToHandOn(), chainIndex))
         return new ScriptingModulator (getScriptProcessor(), dynamic_cast<Modulator*> (getScriptProcessor()->getModuleHandler().addModule (*chain, type, id)));
 
     reportObjectError ([=] { return getNoChainText (chainIndex); });
@@ -240,7 +234,7 @@ juce::var ModuleWithChainsHandle::connectGlobalModulator (int chainIndex, const 
     if (! checkValidObject())
         return {};
 
-    auto* chain = getChild<ModulatorChain> (*getModule(), chainIndex);
+    auto* chain = getChild<ModulatorChain> (*getModuleToHandOn(), chainIndex);
     const auto* source = dynamic_cast<ScriptingModulator*> (globalModulator.getObject());
 
     if (chain == nullptr || source == nullptr)
@@ -249,7 +243,7 @@ juce::var ModuleWithChainsHandle::connectGlobalModulator (int chainIndex, const 
         return {};
     }
 
-    return new ScriptingModulator (getScriptProcessor(), getScriptProcessor()->getModuleHandler().connectGlobalModulator (*chain, source->getModule(), id, isStatic));
+    return new ScriptingModulator (getScriptProcessor(), getScriptProcessor()->getModuleHandler().connectGlobalModulator (*chain, source->getModuleToHandOn(), id, isStatic));
 }
 
 juce::var ModuleWithChainsHandle::addGlobalModulator (int chainIndex, const juce::var& globalModulator, const juce::String& id)
@@ -267,7 +261,7 @@ juce::var ModuleWithChainsHandle::getModulatorChain (int chainIndex)
     if (! checkValidObject())
         return {};
 
-    auto* chain = getChild<Modulator> (*getModule(), chainIndex);
+    auto* chain = getChild<Modulator> (*getModuleToHandOn(), chainIndex);
 
     if (chain == nullptr)
         reportObjectError ([=] { return getNoChainText (chainIndex); });

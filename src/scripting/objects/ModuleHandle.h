@@ -1,10 +1,9 @@
 #pragma once
 
-#include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
-#include "scripting/objects/ScriptedSettings.h"
+#include "scripting/objects/ScriptedChanges.h"
 
 namespace orva::ScriptingObjects
 {
@@ -21,8 +20,11 @@ public:
     /** The name is what a handle without a module is called. */
     ModuleHandle (ProcessorWithScriptingContent*, Processor* module, const juce::Identifier& nameWithoutModule);
 
-    /** Null once the module has left the tree for good. */
-    Processor* getModule() const noexcept;
+    /** Null once the module has left the tree for good. Only to be read: whatever a script changes goes through `changes`. */
+    const Processor* getModule() const noexcept         { return changes != nullptr ? changes->getModule() : nullptr; }
+
+    /** For other handles on the module or on a part of it, and for the ModuleHandler. */
+    Processor* getModuleToHandOn() const noexcept       { return const_cast<Processor*> (getModule()); }
 
     bool objectExists() const override      { return getModule() != nullptr; }
     bool objectDeleted() const override     { return getModule() == nullptr; }
@@ -61,13 +63,11 @@ protected:
     virtual bool copiesStateToClipboard() const     { return true; }
 
     /** Null without a module. */
-    const ApiHelpers::ScriptedSettings::Ptr settings;
+    const ApiHelpers::ScriptedChanges::Ptr changes;
 
 private:
     /** -1 for what is neither a number nor a name, such as a constant that the handle doesn't have. */
     int toIndex (const juce::var& attribute) const;
-
-    WeakReference<Processor> module;
 };
 
 /** A handle on a module with modulation chains. A chain is named by its index among the module's children. */

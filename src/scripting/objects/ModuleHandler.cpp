@@ -110,10 +110,41 @@ void ModuleHandler::removeModule (Processor* module)
     if (module == nullptr)
         return;
 
+    auto* chain = dynamic_cast<Chain*> (module->getParentProcessor());
+
+    if (chain != nullptr && std::erase (addedModules, module) == 0)
+    {
+        ScriptedChanges::takeBack ({ getChanges (*module) }, *waitingMaps);
+        int index = 0;
+
+        while (index < chain->getHandler()->getNumProcessors() && chain->getHandler()->getProcessor (index) != module)
+            ++index;
+
+        removedModules.push_back ({ module->getParentProcessor(), module->exportAsValueTree(), index });
+    }
+
+    takeOut (*module);
+}
+
+void ModuleHandler::putBack (const RemovedModule& removed)
+{
+    auto* chain = dynamic_cast<Chain*> (removed.chain.get());
+    auto module = chain != nullptr ? chain->getFactoryType()->createProcessorByType (removed.state["Type"].toString(), removed.state["ID"].toString()) : nullptr;
+
+    if (module == nullptr)
+        return;
+
+    module->restoreFromValueTree (removed.state);
+    auto* added = module.get();
+    owner.getController()->getGlobalAsyncModuleHandler().addAsync (added, insertInto (*chain, std::move (module), removed.index));
+}
+
+void ModuleHandler::takeOut (Processor& module)
+{
     auto& controller = *owner.getController();
 
     const ScopedSilence silence (controller, owner.asJavascriptProcessor());
-    controller.getGlobalAsyncModuleHandler().removeAsync (module, [] (Processor* p)
+    controller.getGlobalAsyncModuleHandler().removeAsync (&module, [] (Processor* p)
     {
         auto* chain = dynamic_cast<Chain*> (p->getParentProcessor());
         auto removed = chain != nullptr ? chain->getHandler()->remove (p) : nullptr;
@@ -123,41 +154,56 @@ void ModuleHandler::removeModule (Processor* module)
     });
 }
 
-ScriptedSettings::Ptr ModuleHandler::getSettings (Processor& module)
+ScriptedChanges::Ptr ModuleHandler::getChanges (Processor& module)
 {
-    const juce::ScopedLock lock (settingsLock);
-    std::erase_if (settings, [] (auto& s) { return s->getModule() == nullptr; });
-    const auto found = std::find_if (settings.begin(), settings.end(), [&] (auto& s) { return s->getModule() == &module; });
-    return found != settings.end() ? *found : settings.emplace_back (std::make_shared<ScriptedSettings> (module));
+    const juce::ScopedLock lock (changesLock);
+    std::erase_if (changes, [] (auto& c) { return c->getModule() == nullptr; });
+    const auto found = std::find_if (changes.begin(), changes.end(), [&] (auto& c) { return c->getModule() == &module; });
+    return found != changes.end() ? *found : changes.emplace_back (std::make_shared<ScriptedChanges> (module, waitingMaps));
 }
 
-bool ModuleHandler::reaches (const Processor& module) const
+bool ModuleHandler::isTiedTo (const ModuleHandler& other) const
 {
-    const juce::ScopedLock lock (settingsLock);
-    return std::any_of (settings.begin(), settings.end(), [&] (auto& s) { return s->getModule() == &module; });
-}
+    const auto copy = [] (const ModuleHandler& h) { const juce::ScopedLock lock (h.changesLock); return h.changes; };
+    const auto own = copy (*this), others = copy (other);
+    const auto reaches = [] (auto& list, const ModuleHandler& h) { return std::any_of (list.begin(), list.end(), [&] (auto& c) { return c->getModule() == h.owner.asProcessor(); }); };
 
-void ModuleHandler::forgetSettings()
-{
-    const juce::ScopedLock lock (settingsLock);
-    settings.clear();
-}
-
-void ModuleHandler::takeBackChanges()
-{
-    for (const auto& module : std::exchange (addedModules, {}))
-        if (module != nullptr && ! module->isPendingDelete())
-            removeModule (module);
-
-    std::vector<ScriptedSettings::Ptr> earlier;
-
+    return reaches (own, other) || reaches (others, *this) || std::any_of (own.begin(), own.end(), [&] (auto& c)
     {
-        const juce::ScopedLock lock (settingsLock);
-        earlier.swap (settings);
+        return std::any_of (others.begin(), others.end(), [&] (auto& o) { return (c->hasChanged() || o->hasChanged()) && o->getModule() == c->getModule(); });
+    });
+}
+
+void ModuleHandler::forgetChanges()
+{
+    const juce::ScopedLock lock (changesLock);
+    changes.clear();
+}
+
+std::shared_ptr<WaitingMaps> ModuleHandler::takeBackChanges (const std::vector<ModuleHandler*>& scripts)
+{
+    const auto waiting = std::make_shared<WaitingMaps>();
+    std::vector<ScriptedChanges::Ptr> all;
+
+    for (auto* script : scripts)
+    {
+        for (const auto& module : std::exchange (script->addedModules, {}))
+            if (module != nullptr && ! module->isPendingDelete())
+                script->takeOut (*module);
+
+        auto removed = std::exchange (script->removedModules, {});
+
+        for (auto module = removed.rbegin(); module != removed.rend(); ++module)
+            script->putBack (*module);
+
+        const juce::ScopedLock lock (script->changesLock);
+        all.insert (all.end(), script->changes.begin(), script->changes.end());
+        script->changes.clear();
+        script->waitingMaps = waiting;
     }
 
-    for (const auto& module : earlier)
-        module->takeBack();
+    ScriptedChanges::takeBack (std::move (all), *waiting);
+    return waiting;
 }
 
 } // namespace orva::ApiHelpers

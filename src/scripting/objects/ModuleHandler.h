@@ -5,7 +5,7 @@
 #include "core/threads/SuspendHelpers.h"
 #include "core/tree/Processor.h"
 #include "scripting/ScriptingNames.h"
-#include "scripting/objects/ScriptedSettings.h"
+#include "scripting/objects/ScriptedChanges.h"
 
 namespace orva
 {
@@ -33,23 +33,37 @@ public:
     /** Not on the audio thread. */
     void removeModule (Processor*);
 
-    /** For whoever sets something in this module on behalf of the script. Not on the audio thread. */
-    ScriptedSettings::Ptr getSettings (Processor&);
+    /** For whoever changes something in this module on behalf of the script. Not on the audio thread. */
+    ScriptedChanges::Ptr getChanges (Processor&);
 
-    /** Whether the script may have set something there. */
-    bool reaches (const Processor&) const;
+    /** Whether the other script has to run anew with this one: one turns the other's controls, or both know a module that one of
+        them has changed. */
+    bool isTiedTo (const ModuleHandler&) const;
 
-    /** Takes away what the script has added, and sets back what it has set, before it runs anew. */
-    void takeBackChanges();
+    /** Before scripts run anew: takes away what they have added, puts back what they have removed, and sets back what they have changed. The sample maps wait
+        for what the scripts want. */
+    static std::shared_ptr<WaitingMaps> takeBackChanges (const std::vector<ModuleHandler*>&);
 
-    /** The modules have got the settings of another state, which are not the script's. */
-    void forgetSettings();
+    /** The modules have got another state, which is not the script's. */
+    void forgetChanges();
 
 private:
     ProcessorWithScriptingContent& owner;
-    std::vector<WeakReference<Processor>> addedModules;       // used with the script lock held
-    const juce::CriticalSection settingsLock;
-    std::vector<ScriptedSettings::Ptr> settings;                    // one for each module
+    struct RemovedModule
+    {
+        WeakReference<Processor> chain;
+        juce::ValueTree state;
+        int index;
+    };
+
+    void takeOut (Processor&);
+    void putBack (const RemovedModule&);
+
+    std::vector<WeakReference<Processor>> addedModules;     // used with the script lock held, as the next one
+    std::vector<RemovedModule> removedModules;              // of the instrument
+    const juce::CriticalSection changesLock;
+    std::vector<ScriptedChanges::Ptr> changes;                      // one for each module
+    std::shared_ptr<WaitingMaps> waitingMaps = std::make_shared<WaitingMaps>();
 
     JUCE_DECLARE_NON_COPYABLE (ModuleHandler)
 };

@@ -6,8 +6,11 @@ namespace orva::ScriptingObjects
 {
 
 ScriptRoutingMatrix::ScriptRoutingMatrix (ProcessorWithScriptingContent* p, Processor* m)
-    : ConstScriptingObject (p, p->asProcessor(), 2), module (m)
+    : ConstScriptingObject (p, p->asProcessor(), 2), changes (m != nullptr ? p->getModuleHandler().getChanges (*m) : nullptr)
 {
+    if (changes != nullptr)
+        changes->prepareForAudioThread();
+
     const auto* matrix = getMatrix();
     addConstant ("NumInputs", matrix != nullptr ? matrix->getNumSourceChannels() : -1);
     addConstant ("NumOutputs", matrix != nullptr ? matrix->getNumDestinationChannels() : -1);
@@ -18,33 +21,43 @@ ScriptRoutingMatrix::ScriptRoutingMatrix (ProcessorWithScriptingContent* p, Proc
     addFunction ("getSourceGainValue", api<&ScriptRoutingMatrix::getSourceGainValue>);
 }
 
-RoutableProcessor::MatrixData* ScriptRoutingMatrix::getMatrix() const
+const RoutableProcessor::MatrixData* ScriptRoutingMatrix::getMatrix() const
 {
-    auto* routable = dynamic_cast<RoutableProcessor*> (module.get());
+    const auto* routable = changes != nullptr ? dynamic_cast<const RoutableProcessor*> (changes->getModule()) : nullptr;
     return routable != nullptr ? &routable->getMatrix() : nullptr;
+}
+
+template <typename Change>
+bool ScriptRoutingMatrix::change (Change&& change)
+{
+    auto result = false;
+
+    if (getMatrix() != nullptr)
+        changes->change ([&] (Processor& module) { result = change (dynamic_cast<RoutableProcessor&> (module).getMatrix()); });
+
+    return result;
 }
 
 bool ScriptRoutingMatrix::addConnection (int sourceChannel, int destinationChannel)
 {
-    auto* matrix = getMatrix();
-    return matrix != nullptr && matrix->addConnection (sourceChannel, destinationChannel);
+    return change ([=] (auto& matrix) { return matrix.addConnection (sourceChannel, destinationChannel); });
 }
 
 bool ScriptRoutingMatrix::removeConnection (int sourceChannel, int destinationChannel)
 {
-    auto* matrix = getMatrix();
-    return matrix != nullptr && matrix->removeConnection (sourceChannel, destinationChannel);
+    return change ([=] (auto& matrix) { return matrix.removeConnection (sourceChannel, destinationChannel); });
 }
 
 void ScriptRoutingMatrix::clear()
 {
-    if (auto* matrix = getMatrix())
+    change ([this] (auto& matrix)
     {
-        const LockHelpers::SafeLock lock (getScriptProcessor()->getController(), LockHelpers::Type::AudioLock, module->isInAudioTree());
-        matrix->resetToDefault();
-        matrix->removeConnection (0, 0);
-        matrix->removeConnection (1, 1);
-    }
+        const LockHelpers::SafeLock lock (getScriptProcessor()->getController(), LockHelpers::Type::AudioLock, changes->getModule()->isInAudioTree());
+        matrix.resetToDefault();
+        matrix.removeConnection (0, 0);
+        matrix.removeConnection (1, 1);
+        return true;
+    });
 }
 
 float ScriptRoutingMatrix::getSourceGainValue (int channel) const

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/threads/WeakReference.h"
 #include "core/effects/RoutableProcessor.h"
 #include "scripting/objects/ModuleHandle.h"
 
@@ -14,8 +13,8 @@ public:
     ScriptRoutingMatrix (ProcessorWithScriptingContent*, Processor* module);
 
     juce::Identifier getObjectName() const override     { return "RoutingMatrix"; }
-    bool objectExists() const override                  { return module != nullptr; }
-    bool objectDeleted() const override                 { return module == nullptr; }
+    bool objectExists() const override                  { return getMatrix() != nullptr; }
+    bool objectDeleted() const override                 { return getMatrix() == nullptr; }
 
     /** False when a channel is out of range. */
     bool addConnection (int sourceChannel, int destinationChannel);
@@ -27,9 +26,13 @@ public:
     float getSourceGainValue (int channel) const;
 
 private:
-    RoutableProcessor::MatrixData* getMatrix() const;
+    const RoutableProcessor::MatrixData* getMatrix() const;
 
-    const WeakReference<Processor> module;
+    /** Returns what the function (MatrixData&) does; false without a matrix. */
+    template <typename Change>
+    bool change (Change&&);
+
+    const ApiHelpers::ScriptedChanges::Ptr changes;
 };
 
 } // namespace orva::ScriptingObjects

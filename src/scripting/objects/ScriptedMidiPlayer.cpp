@@ -61,9 +61,12 @@ private:
 //==============================================================================
 ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPlayer* m)
     : ConstScriptingObject (p, p->asProcessor(), 0),
-      player (m),
+      changes (m != nullptr ? p->getModuleHandler().getChanges (*m) : nullptr),
       panelUpdater (std::make_shared<PanelUpdater> (m))
 {
+    if (changes != nullptr)
+        changes->prepareForAudioThread();
+
     addFunction ("getPlaybackPosition", api<&ScriptedMidiPlayer::getPlaybackPosition>);
     addFunction ("setPlaybackPosition", api<&ScriptedMidiPlayer::setPlaybackPosition>, Runs::inOrder);
     addFunction ("getNoteRectangleList", api<&ScriptedMidiPlayer::getNoteRectangleList>);
@@ -96,6 +99,17 @@ ScriptedMidiPlayer::~ScriptedMidiPlayer()
     juce::MessageManager::callAsync ([lastOwner = std::move (panelUpdater)] {});
 }
 
+template <typename Change>
+bool ScriptedMidiPlayer::change (Change&& change)
+{
+    auto result = false;
+
+    if (getPlayer() != nullptr)
+        changes->change ([&] (Processor& module) { result = change (dynamic_cast<MidiPlayer&> (module)); });
+
+    return result;
+}
+
 OrvaMidiSequence::Ptr ScriptedMidiPlayer::getSequence() const
 {
     const auto* p = getPlayer();
@@ -119,29 +133,27 @@ juce::String ScriptedMidiPlayer::getDebugValue() const
 }
 
 //==============================================================================
-bool ScriptedMidiPlayer::play (int timestamp)           { return getPlayer() != nullptr && getPlayer()->play (timestamp); }
-bool ScriptedMidiPlayer::stop (int timestamp)           { return getPlayer() != nullptr && getPlayer()->stop (timestamp); }
-bool ScriptedMidiPlayer::record (int timestamp)         { return getPlayer() != nullptr && getPlayer()->record (timestamp); }
+bool ScriptedMidiPlayer::play (int timestamp)           { return getTransport() != nullptr && getTransport()->play (timestamp); }
+bool ScriptedMidiPlayer::stop (int timestamp)           { return getTransport() != nullptr && getTransport()->stop (timestamp); }
+bool ScriptedMidiPlayer::record (int timestamp)         { return getTransport() != nullptr && getTransport()->record (timestamp); }
 
 double ScriptedMidiPlayer::getPlaybackPosition() const  { return getPlayer() != nullptr ? getPlayer()->getPlaybackPosition() : 0.0; }
 int ScriptedMidiPlayer::getNumSequences() const         { return getPlayer() != nullptr ? getPlayer()->getNumSequences() : 0; }
 int ScriptedMidiPlayer::getNumTracks() const            { const auto sequence = getSequence(); return sequence != nullptr ? sequence->getNumTracks() : 0; }
 
-static void setPlayerAttribute (MidiPlayer* player, MidiPlayer::AttributeIndex attribute, double value)
+void ScriptedMidiPlayer::setAttribute (MidiPlayer::AttributeIndex attribute, double value)
 {
-    if (player != nullptr)
-        player->setAttribute (attribute, static_cast<float> (value), juce::sendNotificationAsync);
+    if (changes != nullptr)
+        changes->set (attribute, static_cast<float> (value));
 }
 
-void ScriptedMidiPlayer::setPlaybackPosition (double position)  { setPlayerAttribute (getPlayer(), MidiPlayer::CurrentPosition, juce::jlimit (0.0, 1.0, position)); }
-void ScriptedMidiPlayer::setSequence (int number)               { setPlayerAttribute (getPlayer(), MidiPlayer::CurrentSequence, number); }
-void ScriptedMidiPlayer::setTrack (int number)                  { setPlayerAttribute (getPlayer(), MidiPlayer::CurrentTrack, number); }
+void ScriptedMidiPlayer::setPlaybackPosition (double position)  { setAttribute (MidiPlayer::CurrentPosition, juce::jlimit (0.0, 1.0, position)); }
+void ScriptedMidiPlayer::setSequence (int number)               { setAttribute (MidiPlayer::CurrentSequence, number); }
+void ScriptedMidiPlayer::setTrack (int number)                  { setAttribute (MidiPlayer::CurrentTrack, number); }
 
 void ScriptedMidiPlayer::create (int nominator, int denominator, int numBars)
 {
-    auto* p = getPlayer();
-
-    if (p == nullptr)
+    if (getPlayer() == nullptr)
         return;
 
     if (nominator <= 0 || denominator <= 0 || numBars <= 0)
@@ -153,7 +165,7 @@ void ScriptedMidiPlayer::create (int nominator, int denominator, int numBars)
     signature.denominator = denominator;
     signature.numBars = numBars;
     sequence->setTimeSignature (signature);
-    p->addSequence (sequence, true);
+    change ([=] (MidiPlayer& p) { p.addSequence (sequence, true); return true; });
 }
 
 //==============================================================================
@@ -167,33 +179,30 @@ static juce::String getFileName (const juce::var& file)
 
 bool ScriptedMidiPlayer::setFile (const juce::var& file, bool clearExistingSequences, bool selectNewSequence)
 {
-    auto* p = getPlayer();
+    return change ([&] (MidiPlayer& p)
+    {
+        if (clearExistingSequences)
+            p.clearSequences (false);
 
-    if (p == nullptr)
-        return false;
+        const auto name = getFileName (file);
 
-    if (clearExistingSequences)
-        p->clearSequences (false);
+        if (name.isEmpty())
+            return true;
 
-    const auto name = getFileName (file);
+        const auto selected = p.getAttribute (MidiPlayer::CurrentSequence);
+        const auto wasLoaded = p.loadMidiFile ({ p.getMainController(), name, FileHandlerBase::MidiFiles });
 
-    if (name.isEmpty())
-        return true;
+        // Loading selects the new one.
+        if (wasLoaded && ! selectNewSequence && selected > 0.0f)
+            p.setAttribute (MidiPlayer::CurrentSequence, selected, juce::sendNotificationAsync);
 
-    const auto selected = p->getAttribute (MidiPlayer::CurrentSequence);
-    const PoolHelpers::Reference reference (p->getMainController(), name, FileHandlerBase::MidiFiles);
-    const auto wasLoaded = p->loadMidiFile (reference);
-
-    // Loading selects the new one.
-    if (wasLoaded && ! selectNewSequence && selected > 0.0f)
-        setPlayerAttribute (p, MidiPlayer::CurrentSequence, selected);
-
-    return wasLoaded;
+        return wasLoaded;
+    });
 }
 
 bool ScriptedMidiPlayer::saveAsMidiFile (const juce::var& file, int trackIndex)
 {
-    auto* p = getPlayer();
+    auto* p = getTransport();
     const auto name = getFileName (file);
 
     if (name.isEmpty())
@@ -247,8 +256,7 @@ bool ScriptedMidiPlayer::setTimeSignature (const juce::var& object)
     if (sequence == nullptr || ! (signature.nominator > 0.0 && signature.denominator > 0.0 && signature.numBars > 0.0))
         return false;
 
-    sequence->setTimeSignature (signature);
-    return true;
+    return change ([&] (MidiPlayer&) { sequence->setTimeSignature (signature); return true; });
 }
 
 //==============================================================================
@@ -258,7 +266,7 @@ juce::var ScriptedMidiPlayer::getEventList() const
         return {};
 
     if (! isOnAudioThread())
-        getPlayer()->storeRecordings();     // or the edited list would come back without them
+        getTransport()->storeRecordings();     // or the edited list would come back without them
 
     juce::Array<juce::var> holders;
 
@@ -274,9 +282,7 @@ juce::var ScriptedMidiPlayer::getEventList() const
 
 void ScriptedMidiPlayer::flushMessageList (const juce::var& messageHolders)
 {
-    auto* p = getPlayer();
-
-    if (p == nullptr || isEmpty())
+    if (isEmpty())
         return;
 
     if (! messageHolders.isArray())
@@ -292,25 +298,22 @@ void ScriptedMidiPlayer::flushMessageList (const juce::var& messageHolders)
             reportObjectError ([&] { return "Illegal item in message list: " + element.toString(); });
     }
 
-    p->flushEdit (events);
+    change ([&] (MidiPlayer& p) { p.flushEdit (events); return true; });
 }
 
 void ScriptedMidiPlayer::reset()
 {
-    if (auto* p = getPlayer())
-        p->resetCurrentSequence();
+    change ([] (MidiPlayer& p) { p.resetCurrentSequence(); return true; });
 }
 
 void ScriptedMidiPlayer::undo()
 {
-    if (auto* p = getPlayer(); p != nullptr && ! isEmpty())
-        p->undo();
+    change ([this] (MidiPlayer& p) { return ! isEmpty() && p.undo(); });
 }
 
 void ScriptedMidiPlayer::redo()
 {
-    if (auto* p = getPlayer(); p != nullptr && ! isEmpty())
-        p->redo();
+    change ([this] (MidiPlayer& p) { return ! isEmpty() && p.redo(); });
 }
 
 //==============================================================================

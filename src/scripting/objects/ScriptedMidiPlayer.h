@@ -1,10 +1,10 @@
 #pragma once
 
 #include <memory>
-#include "base/threads/WeakReference.h"
 #include "modules/midi/MidiPlayer.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/objects/ScriptedChanges.h"
 
 namespace orva::ScriptingObjects
 {
@@ -79,11 +79,19 @@ public:
 private:
     class PanelUpdater;
 
-    MidiPlayer* getPlayer() const noexcept              { return dynamic_cast<MidiPlayer*> (player.get()); }
+    const MidiPlayer* getPlayer() const noexcept        { return changes != nullptr ? dynamic_cast<const MidiPlayer*> (changes->getModule()) : nullptr; }
+
+    /** To play and to record: what comes of that isn't the script's. */
+    MidiPlayer* getTransport() const noexcept           { return const_cast<MidiPlayer*> (getPlayer()); }
+
+    /** Returns what the function (MidiPlayer&) does; false without a player. */
+    template <typename Change>
+    bool change (Change&&);
+    void setAttribute (MidiPlayer::AttributeIndex, double value);
     OrvaMidiSequence::Ptr getSequence() const;
     bool isOnAudioThread() const noexcept;
 
-    const WeakReference<Processor> player;
+    const ApiHelpers::ScriptedChanges::Ptr changes;
     std::shared_ptr<PanelUpdater> panelUpdater;         // lives on the message thread
 };
 

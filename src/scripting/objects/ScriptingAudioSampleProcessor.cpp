@@ -6,6 +6,9 @@ namespace orva::ScriptingObjects
 
 ScriptingAudioSampleProcessor::ScriptingAudioSampleProcessor (ProcessorWithScriptingContent* p, Processor* m) : ModuleHandle (p, m, "Invalid Processor")
 {
+    if (changes != nullptr)
+        changes->prepareForAudioThread();
+
     addFunction ("setAttribute", api<&ScriptingAudioSampleProcessor::setAttribute>, Runs::inOrder);
     addFunction ("getAttribute", api<&ScriptingAudioSampleProcessor::getAttribute>);
     addFunction ("getAttributeId", api<&ScriptingAudioSampleProcessor::getAttributeId>);
@@ -17,27 +20,27 @@ ScriptingAudioSampleProcessor::ScriptingAudioSampleProcessor (ProcessorWithScrip
     addFunction ("setFile", api<&ScriptingAudioSampleProcessor::setFile>, Runs::offAudioThread);
 }
 
-AudioSampleProcessor* ScriptingAudioSampleProcessor::getPlayer() const
+template <typename Change>
+void ScriptingAudioSampleProcessor::changePlayer (Change&& change)
 {
-    return checkValidObject() ? dynamic_cast<AudioSampleProcessor*> (getModule()) : nullptr;
+    if (checkValidObject())
+        changes->change ([&] (Processor& module) { change (dynamic_cast<AudioSampleProcessor&> (module)); });
 }
 
 int ScriptingAudioSampleProcessor::getSampleLength() const
 {
-    const auto* player = getPlayer();
+    const auto* player = checkValidObject() ? dynamic_cast<const AudioSampleProcessor*> (getModule()) : nullptr;
     return player != nullptr ? player->getSampleLength() : 0;
 }
 
 void ScriptingAudioSampleProcessor::setSampleRange (int start, int end)
 {
-    if (auto* player = getPlayer())
-        player->setRange ({ start, juce::jmax (start, end) });
+    changePlayer ([=] (auto& player) { player.setRange ({ start, juce::jmax (start, end) }); });
 }
 
 void ScriptingAudioSampleProcessor::setFile (const juce::String& reference)
 {
-    if (auto* player = getPlayer())
-        player->setLoadedFile (reference);
+    changePlayer ([&] (auto& player) { player.setLoadedFile (reference); });
 }
 
 } // namespace orva::ScriptingObjects

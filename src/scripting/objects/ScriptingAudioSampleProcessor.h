@@ -29,7 +29,9 @@ public:
     void setFile (const juce::String& reference);
 
 private:
-    AudioSampleProcessor* getPlayer() const;
+    /** Calls function (AudioSampleProcessor&), if there is one. */
+    template <typename Change>
+    void changePlayer (Change&&);
 };
 
 } // namespace ScriptingObjects

@@ -35,13 +35,13 @@ ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modula
 
 juce::var ScriptingModulator::asTableProcessor() const
 {
-    if (checkValidObject() && dynamic_cast<LookupTableProcessor*> (getModule()) == nullptr)
+    if (checkValidObject() && dynamic_cast<const LookupTableProcessor*> (getModule()) == nullptr)
     {
         reportObjectError ([this] { return getModule()->getId() + " has no table"; });
         return {};
     }
 
-    return new ScriptingTableProcessor (getScriptProcessor(), getModule());
+    return new ScriptingTableProcessor (getScriptProcessor(), getModuleToHandOn());
 }
 
 void ScriptingModulator::setIntensity (float newValue)
@@ -51,7 +51,7 @@ void ScriptingModulator::setIntensity (float newValue)
 
     const auto isPitch = modulation->getMode() == Modulation::PitchMode;
     const auto minimum = modulation->getMode() == Modulation::GainMode ? 0.0f : -1.0f;
-    settings->set (Processor::Intensity, juce::jlimit (minimum, 1.0f, isPitch ? newValue / semitonesPerOctave : newValue));
+    changes->set (Processor::Intensity, juce::jlimit (minimum, 1.0f, isPitch ? newValue / semitonesPerOctave : newValue));
 }
 
 float ScriptingModulator::getIntensity() const

@@ -54,8 +54,8 @@ void ScriptingSamplerSound::setProperty (ModulatorSamplerSound& sound, const juc
 }
 
 //==============================================================================
-ScriptingSamplerSound::ScriptingSamplerSound (ProcessorWithScriptingContent* p, ModulatorSampler* s, ModulatorSamplerSound::Ptr newSound)
-    : ConstScriptingObject (p, p->asProcessor(), numProperties), sampler (s), sound (std::move (newSound))
+ScriptingSamplerSound::ScriptingSamplerSound (ProcessorWithScriptingContent* p, ApiHelpers::ScriptedChanges::Ptr c, ModulatorSamplerSound::Ptr newSound)
+    : ConstScriptingObject (p, p->asProcessor(), numProperties), changes (std::move (c)), sound (std::move (newSound))
 {
     addPropertyConstants (*this);
 
@@ -84,8 +84,11 @@ bool ScriptingSamplerSound::canWorkOnSound() const
 void ScriptingSamplerSound::setFromJSON (const juce::var& properties)
 {
     if (auto* object = properties.getDynamicObject(); object != nullptr && canWorkOnSound())
-        for (const auto& property : object->getProperties())
-            setProperty (*sound, property.name, property.value);
+        changes->change ([&] (Processor&)
+        {
+            for (const auto& property : object->getProperties())
+                setProperty (*sound, property.name, property.value);
+        });
 }
 
 juce::var ScriptingSamplerSound::get (int propertyIndex) const
@@ -97,45 +100,54 @@ juce::var ScriptingSamplerSound::get (int propertyIndex) const
 void ScriptingSamplerSound::set (int propertyIndex, const juce::var& newValue)
 {
     if (canWorkOnSound())
-        setProperty (*sound, getPropertyId (propertyIndex), newValue);
+        changes->change ([&] (Processor&) { setProperty (*sound, getPropertyId (propertyIndex), newValue); });
 }
 
 //==============================================================================
+template <typename Change>
+bool ScriptingSamplerSound::changeSamples (Change&& change)
+{
+    if (changes == nullptr || changes->getModule() == nullptr || ! canWorkOnSound())
+        return false;
+
+    const ApiHelpers::ScopedSilence silence (*getScriptProcessor()->getController(), getScriptProcessor()->asJavascriptProcessor());
+    changes->change ([&] (Processor& module) { change (static_cast<ModulatorSampler&> (module)); });
+    return true;
+}
+
 juce::var ScriptingSamplerSound::duplicateSample()
 {
-    auto* module = dynamic_cast<ModulatorSampler*> (sampler.get());
+    auto copy = juce::var::undefined();
 
-    if (module == nullptr || ! canWorkOnSound())
+    const auto hasSampler = changeSamples ([&] (ModulatorSampler& module)
     {
+        auto& map = module.getSampleMap();
+        const auto node = sound->getData().createCopy();
+
+        {
+            const LockHelpers::SafeLock lock (module.getMainController(), LockHelpers::Type::SampleLock);
+            const SampleMap::ScopedDirectEdit edit (map);
+            map.getData().appendChild (node, nullptr);
+        }
+
+        module.refreshPreloadSizes();
+        copy = new ScriptingSamplerSound (getScriptProcessor(), changes, map.findSound (node));
+    });
+
+    if (! hasSampler)
         reportObjectError ([] { return "Can't find sampler"; });
-        return juce::var::undefined();
-    }
 
-    const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());
-    auto& map = module->getSampleMap();
-    const auto node = sound->getData().createCopy();
-
-    {
-        const LockHelpers::SafeLock lock (module->getMainController(), LockHelpers::Type::SampleLock);
-        const SampleMap::ScopedDirectEdit edit (map);
-        map.getData().appendChild (node, nullptr);
-    }
-
-    module->refreshPreloadSizes();
-    return new ScriptingSamplerSound (getScriptProcessor(), module, map.findSound (node));
+    return copy;
 }
 
 void ScriptingSamplerSound::deleteSample()
 {
-    auto* module = dynamic_cast<ModulatorSampler*> (sampler.get());
-
-    if (module == nullptr || ! canWorkOnSound())
-        return;
-
-    const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());
-    const LockHelpers::SafeLock lock (module->getMainController(), LockHelpers::Type::SampleLock);
-    const SampleMap::ScopedDirectEdit edit (module->getSampleMap());
-    module->getSampleMap().getData().removeChild (sound->getData(), nullptr);
+    changeSamples ([this] (ModulatorSampler& module)
+    {
+        const LockHelpers::SafeLock lock (module.getMainController(), LockHelpers::Type::SampleLock);
+        const SampleMap::ScopedDirectEdit edit (module.getSampleMap());
+        module.getSampleMap().getData().removeChild (sound->getData(), nullptr);
+    });
 }
 
 juce::var ScriptingSamplerSound::loadIntoBufferArray() const
@@ -198,7 +210,7 @@ namespace
 
 bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
 {
-    auto* module = dynamic_cast<ModulatorSampler*> (sampler.get());
+    const auto* module = changes != nullptr ? dynamic_cast<const ModulatorSampler*> (changes->getModule()) : nullptr;
     const auto* list = buffers.getArray();
 
     if (! canWorkOnSound() || module == nullptr || list == nullptr)

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "base/threads/WeakReference.h"
 #include "sampler/ModulatorSampler.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
+#include "scripting/objects/ScriptedChanges.h"
 
 namespace orva::ScriptingObjects
 {
@@ -14,7 +14,8 @@ namespace orva::ScriptingObjects
 class ScriptingSamplerSound : public ConstScriptingObject
 {
 public:
-    ScriptingSamplerSound (ProcessorWithScriptingContent*, ModulatorSampler*, ModulatorSamplerSound::Ptr);
+    /** The changes are those of its sampler. */
+    ScriptingSamplerSound (ProcessorWithScriptingContent*, ApiHelpers::ScriptedChanges::Ptr, ModulatorSamplerSound::Ptr);
 
     juce::Identifier getObjectName() const override     { return "Sample"; }
     juce::String getDebugDataType() const override      { return "Sample"; }
@@ -51,7 +52,11 @@ public:
 private:
     bool canWorkOnSound() const;
 
-    const WeakReference<Processor> sampler;
+    /** Calls function (ModulatorSampler&) while the instrument is silent, if there is one. */
+    template <typename Change>
+    bool changeSamples (Change&&);
+
+    const ApiHelpers::ScriptedChanges::Ptr changes;
     const ModulatorSamplerSound::Ptr sound;
 };
 

@@ -15,35 +15,36 @@ ScriptingSlotFX::ScriptingSlotFX (ProcessorWithScriptingContent* p, Processor* m
     addFunction ("swap", api<&ScriptingSlotFX::swap>, Runs::offAudioThread);
 }
 
-EffectSlot* ScriptingSlotFX::getSlot() const    { return dynamic_cast<EffectSlot*> (getModule()); }
+const EffectSlot* ScriptingSlotFX::getSlot() const      { return dynamic_cast<const EffectSlot*> (getModule()); }
+
+juce::var ScriptingSlotFX::createHandleOfEffect() const
+{
+    auto* slot = dynamic_cast<EffectSlot*> (getModuleToHandOn());
+    return new ScriptingEffect (getScriptProcessor(), slot != nullptr ? slot->getCurrentEffect() : nullptr);
+}
 
 juce::var ScriptingSlotFX::setEffect (const juce::String& type)
 {
-    auto* slot = getSlot();
+    auto isFound = true;
 
-    if (slot == nullptr)
-        return new ScriptingEffect (getScriptProcessor(), nullptr);
+    if (getSlot() != nullptr)
+        changes->change ([&] (Processor& module) { isFound = dynamic_cast<EffectSlot&> (module).setEffect (type) || type.isEmpty(); });
 
-    if (! slot->setEffect (type) && type.isNotEmpty())
+    if (! isFound)
         reportObjectError ([&] { return "There is no effect " + type.quoted() + " for this slot"; });
 
-    return new ScriptingEffect (getScriptProcessor(), slot->getCurrentEffect());
+    return createHandleOfEffect();
 }
 
 juce::var ScriptingSlotFX::getCurrentEffect()
 {
-    auto* slot = getSlot();
-
-    if (slot == nullptr || slot->getCurrentEffect() == nullptr)
-        return static_cast<juce::ReferenceCountedObject*> (nullptr);
-
-    return new ScriptingEffect (getScriptProcessor(), slot->getCurrentEffect());
+    return getSlot() != nullptr ? createHandleOfEffect() : static_cast<juce::ReferenceCountedObject*> (nullptr);
 }
 
 void ScriptingSlotFX::clear()
 {
-    if (auto* slot = checkValidObject() ? getSlot() : nullptr)
-        slot->clearEffect();
+    if (checkValidObject() && getSlot() != nullptr)
+        changes->change ([] (Processor& module) { dynamic_cast<EffectSlot&> (module).clearEffect(); });
 }
 
 void ScriptingSlotFX::swap (const juce::var& otherSlot)
@@ -56,8 +57,13 @@ void ScriptingSlotFX::swap (const juce::var& otherSlot)
     if (! checkValidObject() || ! other->checkValidObject() || getSlot() == nullptr || other->getSlot() == nullptr)
         return;
 
-    if (other->getSlot() != getSlot())
-        getSlot()->swapEffects (*other->getSlot());
+    if (other->getSlot() == getSlot())
+        return;
+
+    changes->change ([&] (Processor& module)
+    {
+        other->changes->change ([&] (Processor& otherModule) { dynamic_cast<EffectSlot&> (module).swapEffects (dynamic_cast<EffectSlot&> (otherModule)); });
+    });
 }
 
 } // namespace orva::ScriptingObjects

@@ -29,7 +29,10 @@ public:
     void swap (const juce::var& otherSlot);
 
 private:
-    EffectSlot* getSlot() const;
+    const EffectSlot* getSlot() const;
+
+    /** A handle on the effect that the slot holds; on nothing without one. */
+    juce::var createHandleOfEffect() const;
 };
 
 } // namespace ScriptingObjects

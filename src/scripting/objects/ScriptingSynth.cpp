@@ -33,12 +33,12 @@ ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth
 
 juce::var ScriptingSynth::getRoutingMatrix() const
 {
-    return new ScriptRoutingMatrix (getScriptProcessor(), getModule());
+    return new ScriptRoutingMatrix (getScriptProcessor(), getModuleToHandOn());
 }
 
 juce::var ScriptingSynth::asSampler() const
 {
-    auto* sampler = dynamic_cast<ModulatorSampler*> (getModule());
+    auto* sampler = dynamic_cast<ModulatorSampler*> (getModuleToHandOn());
 
     if (sampler != nullptr || ! checkValidObject())
         return new ScriptingApi::Sampler (getScriptProcessor(), sampler);
@@ -49,7 +49,7 @@ juce::var ScriptingSynth::asSampler() const
 
 juce::String ScriptingSynth::getDebugValue() const
 {
-    const auto* synth = dynamic_cast<ModulatorSynth*> (getModule());
+    const auto* synth = dynamic_cast<const ModulatorSynth*> (getModule());
     return juce::String (synth != nullptr ? synth->countActiveVoices() : 0) + " voices";
 }
 
@@ -59,7 +59,7 @@ juce::var ScriptingSynth::getChildSynthByIndex (int index)
 
     if (! getScriptProcessor()->isInInitOrControlCallback())
         reportObjectError ([] { return ApiHelpers::getOutsideCallbackError ("getChildSynth()", "onInit"); });
-    else if (auto* chain = dynamic_cast<Chain*> (getModule()))
+    else if (auto* chain = dynamic_cast<Chain*> (getModuleToHandOn()))
         child = dynamic_cast<ModulatorSynth*> (chain->getHandler()->getProcessor (index));
 
     if (child == nullptr && checkValidObject())

@@ -6,6 +6,9 @@ namespace orva::ScriptingObjects
 
 ScriptingTableProcessor::ScriptingTableProcessor (ProcessorWithScriptingContent* p, Processor* m) : ModuleHandle (p, m, "Invalid Processor")
 {
+    if (changes != nullptr)
+        changes->prepareForAudioThread();
+
     addFunction ("addTablePoint", api<&ScriptingTableProcessor::addTablePoint>);
     addFunction ("reset", api<&ScriptingTableProcessor::reset>);
     addFunction ("setTablePoint", api<&ScriptingTableProcessor::setTablePoint>);
@@ -13,19 +16,26 @@ ScriptingTableProcessor::ScriptingTableProcessor (ProcessorWithScriptingContent*
     addFunction ("restoreFromBase64", api<&ScriptingTableProcessor::restoreFromBase64>);
 }
 
-Table* ScriptingTableProcessor::getTable (int tableIndex) const
+const Table* ScriptingTableProcessor::getTable (int tableIndex) const
 {
-    auto* tables = dynamic_cast<LookupTableProcessor*> (getModule());
+    const auto* tables = dynamic_cast<const LookupTableProcessor*> (getModule());
 
     if (tables != nullptr && tableIndex >= tables->getNumTables())
         runWaitingScript();
 
-    auto* table = tables != nullptr && juce::isPositiveAndBelow (tableIndex, tables->getNumTables()) ? tables->getTable (tableIndex) : nullptr;
+    const auto* table = tables != nullptr && juce::isPositiveAndBelow (tableIndex, tables->getNumTables()) ? tables->getTable (tableIndex) : nullptr;
 
     if (table == nullptr && checkValidObject())
         reportObjectError ([=] { return "There is no table " + juce::String (tableIndex); });
 
     return table;
+}
+
+template <typename Change>
+void ScriptingTableProcessor::changeTable (int tableIndex, Change&& change)
+{
+    if (getTable (tableIndex) != nullptr)
+        changes->change ([&] (Processor& module) { change (*dynamic_cast<LookupTableProcessor&> (module).getTable (tableIndex)); });
 }
 
 static void publish (Table& table)
@@ -36,29 +46,29 @@ static void publish (Table& table)
 
 void ScriptingTableProcessor::addTablePoint (int tableIndex, float x, float y)
 {
-    if (auto* table = getTable (tableIndex))
+    changeTable (tableIndex, [=] (Table& table)
     {
-        table->addGraphPoint ({ x, y, 0.5f });
-        publish (*table);
-    }
+        table.addGraphPoint ({ x, y, 0.5f });
+        publish (table);
+    });
 }
 
 void ScriptingTableProcessor::reset (int tableIndex)
 {
-    if (auto* table = getTable (tableIndex))
+    changeTable (tableIndex, [] (Table& table)
     {
-        table->reset();
-        table->sendPooledChangeMessage();
-    }
+        table.reset();
+        table.sendPooledChangeMessage();
+    });
 }
 
 void ScriptingTableProcessor::setTablePoint (int tableIndex, int pointIndex, float x, float y, float curve)
 {
-    if (auto* table = getTable (tableIndex))
+    changeTable (tableIndex, [=] (Table& table)
     {
-        table->moveGraphPoint (pointIndex, { x, y, curve });
-        publish (*table);
-    }
+        table.moveGraphPoint (pointIndex, { x, y, curve });
+        publish (table);
+    });
 }
 
 juce::String ScriptingTableProcessor::exportAsBase64 (int tableIndex) const
@@ -69,8 +79,7 @@ juce::String ScriptingTableProcessor::exportAsBase64 (int tableIndex) const
 
 void ScriptingTableProcessor::restoreFromBase64 (int tableIndex, const juce::String& data)
 {
-    if (auto* table = getTable (tableIndex))
-        table->restoreData (data);
+    changeTable (tableIndex, [&] (Table& table) { table.restoreData (data); });
 }
 
 } // namespace orva::ScriptingObjects

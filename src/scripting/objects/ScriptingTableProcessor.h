@@ -28,7 +28,11 @@ public:
     void restoreFromBase64 (int tableIndex, const juce::String&);
 
 private:
-    Table* getTable (int tableIndex) const;
+    const Table* getTable (int tableIndex) const;
+
+    /** Calls function (Table&), if there is that table. */
+    template <typename Change>
+    void changeTable (int tableIndex, Change&&);
 };
 
 } // namespace ScriptingObjects

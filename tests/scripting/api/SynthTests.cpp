@@ -348,7 +348,8 @@ TEST_CASE ("Synth: a script finds, adds and removes modules and turns their para
         { "const var m = Synth.getModulator ('Wobble'); m.setAttribute (m.Frequency, 7); const var s = m.exportState(); m.setAttribute (m.Frequency, 4); m.restoreState ('-1.A'); m.restoreState (s); r = m.getAttribute (m.Frequency);", "7.0" },
         { "const var m = Synth.getModulator ('Wobble'); m.setBypassed (true); r = [m.isBypassed(), m.exportScriptControls()];", "[true '']" },
         { "const var m = Synth.getModulator ('Wobble'); r = [Synth.removeModulator (m), m.getId(), m.getAttribute (0), Synth.removeModulator (m), Synth.removeEffect (m)];", "[true '' 0.0 true false]" },
-        { "r = Synth.getModulatorIndex (1, 'Wobble');", "-1" },
+        { "Synth.removeModulator (Synth.getModulator ('Wobble')); r = Synth.getModulatorIndex (1, 'Wobble');", "-1" },
+        { "r = Synth.getModulatorIndex (1, 'Wobble');", "0" },
 
         { "const var m = Synth.addModulator (2, 'LFO', 'Vibrato'); m.setIntensity (24); r = m.getIntensity(); m.setIntensity (-30); r = [r, m.getIntensity()];", "[12.0 -12.0]" },
         { "Synth.setModulatorAttribute (2, 0, -12, 24); r = Synth.getModulator ('Vibrato').getIntensity();", "24.0" },

@@ -19,18 +19,20 @@ TEST_CASE ("Scripts make, edit, play and save MIDI sequences")
                                " { local m = Engine.createMessageHolder(); m.setType (type); m.setChannel (1); m.setNoteNumber (note); m.setVelocity (90); m.setTimestamp (time); e.push (m); return m; };"
                                " const var on = add (1, 60, 0); add (2, 60, 24000); e.push (5);";
 
+    const auto made = start + "p.create (3, 4, 2); p.flushMessageList (e); ";
+
     checkApi (instance, {
         { (start + "r = [p.isEmpty(), p.play (0), p.getNumTracks(), p.getPlaybackPosition()];").toRawUTF8(), "[true false 0 0.0]" },
         { (start + "p.create (4, 4, 0); r = p.isEmpty();").toRawUTF8(), "true" },
-        { (start + "p.create (3, 4, 2); p.flushMessageList (e); r = [p.getNumSequences(), p.getNumTracks(), p.getEventList().length, p.getEventList()[1].getTimestamp()];").toRawUTF8(), "[1 1 2 24000]" },
-        { (start + "r = p.getNoteRectangleList ([10, 10, 600, 128]);").toRawUTF8(), "[[0.0 67.0 100.0 1.0]]" },
-        { (start + "p.flushMessageList ([]); p.undo(); r = p.getEventList().length; p.redo(); r = [r, p.getEventList().length]; p.undo();").toRawUTF8(), "[2 0]" },
-        { (start + "r = [p.setTimeSignature ({ 'Nominator': 3, 'Denominator': 4 }), p.setTimeSignature ({ 'Nominator': 4, 'Denominator': 4, 'NumBars': 1 }), p.getTimeSignature().NumBars, p.getTimeSignature().LoopEnd];").toRawUTF8(), "[false true 1.0 1.0]" },
-        { (start + "r = [p.saveAsMidiFile ('" + path + "', 0), p.saveAsMidiFile ('', 0), p.setFile ('" + path + "', false, true), p.getNumSequences(), p.getEventList().length];").toRawUTF8(), "[true false true 2 2]" },
+        { (made + "r = [p.getNumSequences(), p.getNumTracks(), p.getEventList().length, p.getEventList()[1].getTimestamp()];").toRawUTF8(), "[1 1 2 24000]" },
+        { (made + "r = p.getNoteRectangleList ([10, 10, 600, 128]);").toRawUTF8(), "[[0.0 67.0 100.0 1.0]]" },
+        { (made + "p.flushMessageList ([]); p.undo(); r = p.getEventList().length; p.redo(); r = [r, p.getEventList().length]; p.undo();").toRawUTF8(), "[2 0]" },
+        { (made + "r = [p.setTimeSignature ({ 'Nominator': 3, 'Denominator': 4 }), p.setTimeSignature ({ 'Nominator': 4, 'Denominator': 4, 'NumBars': 1 }), p.getTimeSignature().NumBars, p.getTimeSignature().LoopEnd];").toRawUTF8(), "[false true 1.0 1.0]" },
+        { (made + "r = [p.saveAsMidiFile ('" + path + "', 0), p.saveAsMidiFile ('', 0), p.setFile ('" + path + "', false, true), p.getNumSequences(), p.getEventList().length];").toRawUTF8(), "[true false true 2 2]" },
         { (start + "r = [p.setFile ('/nothing.mid', false, true), p.setFile ('', true, false), p.isEmpty()];").toRawUTF8(), "[false true true]" },
         { (start + "p.create (4, 4, 1); r = [p.play (0), p.record (0), p.stop (0)]; p.setPlaybackPosition (1.5); p.setTrack (1); p.setSequence (1);").toRawUTF8(), "[true false true]" },
         { "const var q = Synth.getMidiPlayer ('Nobody'); q.undo(); q.create (4, 4, 1); q.connectToPanel (5); q.setRepaintOnPositionChange (true); r = [q.isEmpty(), q.getNumSequences(), q.play (0), isDefined (q.getEventList())];", "[true 0 false false]" },
-        { "r = [Synth.getMidiPlayer ('Other').isEmpty(), isDefined (Synth.getMidiProcessor ('Other').asMidiPlayer()), Synth.getMidiProcessor ('Player').asMidiPlayer().getNumSequences()];", "[true false 1]" }
+        { "r = [Synth.getMidiPlayer ('Other').isEmpty(), isDefined (Synth.getMidiProcessor ('Other').asMidiPlayer()), Synth.getMidiProcessor ('Player').asMidiPlayer().getNumSequences()];", "[true false 0]" }
     });
 }
 

@@ -133,6 +133,10 @@ void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIn
         return;
 
     auto* module = ModuleSearch::find<SliderPackProcessor> (getContent(), moduleId);
+
+    if (module != nullptr)
+        takeOverDataOf (dynamic_cast<Processor&> (*module));
+
     connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, nullptr });
     getSliderPackData()->addEditListener (this);
 

@@ -84,10 +84,17 @@ void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIn
     if (ModuleSearch::namesNothing (moduleId) || ! ModuleSearch::isPossible (getContent()))
         return;
 
-    if (auto* module = ModuleSearch::find<LookupTableProcessor> (getContent(), moduleId))
+    auto* module = ModuleSearch::find<LookupTableProcessor> (getContent(), moduleId);
+
+    if (module != nullptr)
+    {
+        takeOverDataOf (dynamic_cast<Processor&> (*module));
         connection.set ({ true, module->getTable (tableIndex), dynamic_cast<Processor*> (module), nullptr });
+    }
     else
+    {
         connection.set ({});
+    }
 
     if (connection.get()->table.get() == nullptr)
         reportObjectError ([&] { return "There is no table " + juce::String (tableIndex) + " of " + moduleId.quoted() + suggestName (moduleId, ModuleSearch::getIds<LookupTableProcessor> (getContent())); });
