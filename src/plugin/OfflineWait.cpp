@@ -90,18 +90,13 @@ OfflineWait::Progress OfflineWait::getProgress() const noexcept
 
 bool OfflineWait::waitUntilDone (juce::AudioBuffer<float>& ending, int& numFaded)
 {
-    constexpr int standstillBeforeMessages = 250;
+    constexpr int standstillBeforeMessages = 250, standstillBeforeFade = 100;
     const auto& killState = controller.getKillStateHandler();
     auto lastProgress = getProgress();
     auto lastChange = juce::Time::getMillisecondCounter();
 
     for (; isWorkPending(); std::this_thread::sleep_for (std::chrono::microseconds (100)))
     {
-        deliverRequests();
-
-        if (killState.getNumTickets() != 0 && killState.getState() < State::Suspended && ! killState.isStateRestoreActive())
-            numFaded += renderFade (ending, numFaded);
-
         if (const auto progress = getProgress(); progress != lastProgress)
         {
             lastProgress = progress;
@@ -112,6 +107,14 @@ bool OfflineWait::waitUntilDone (juce::AudioBuffer<float>& ending, int& numFaded
 
         if (standstill > longestStandstill)
             return false;
+
+        deliverRequests();
+
+        // Scripts may still change what sounds. But one that is compiled or adds a module waits for silence itself.
+        const auto areScriptsDone = controller.getJavascriptThreadPool().getNumUrgentTasks() == 0 && ! hasRequests();
+
+        if ((areScriptsDone || standstill > standstillBeforeFade) && killState.getNumTickets() != 0 && killState.getState() < State::Suspended && ! killState.isStateRestoreActive())
+            numFaded += renderFade (ending, numFaded);
 
         // Some hosts render on the message thread, for which the work may be waiting.
         if (standstill > standstillBeforeMessages && juce::MessageManager::getInstance()->isThisTheMessageThread())

@@ -160,10 +160,8 @@ std::shared_ptr<const PresetLibrary::List> PresetLibrary::getList (const juce::F
     return folder != folders.end() ? folder->list : nullptr;
 }
 
-std::shared_ptr<const PresetLibrary::List> PresetLibrary::findList (const juce::File& file)
+std::shared_ptr<const PresetLibrary::List> PresetLibrary::findList (const juce::File& file, int longestWait)
 {
-    constexpr int longestWait = 50;
-
     const auto isCurrent = [&]
     {
         const juce::ScopedLock sl (lock);

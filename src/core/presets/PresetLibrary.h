@@ -67,8 +67,8 @@ public:
     /** Null until the folder was read. The list itself never changes. */
     std::shared_ptr<const List> getList (const juce::File& folder) const;
 
-    /** The same for a folder that nobody may be watching. It waits a moment for a list with all changes that were told. */
-    std::shared_ptr<const List> findList (const juce::File& folder);
+    /** The same for a folder that nobody may be watching. It waits a moment, in milliseconds, for a list with all changes that were told. */
+    std::shared_ptr<const List> findList (const juce::File& folder, int longestWait = 50);
 
     /** Calls the function on the message thread as soon as there is a list. */
     void callWhenRead (const juce::File& folder, std::function<void()>);

@@ -187,7 +187,8 @@ void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
         return setCurrentPresetFile ({});       // nothing comes before it
 
     const auto root = isElsewhere && stayInDirectory ? current.getParentDirectory() : paths.getUserPresetFolder();
-    const auto list = library->findList (root);
+    const auto list = mainController.getSampleManager().isNonRealtime() ? library->findList (root, 5000)      // the song waits for it
+                                                                        : library->findList (root);
 
     if (list == nullptr)
         return library->callWhenRead (root, [handler = WeakReference<Dispatchable> (this), next, stayInDirectory]

@@ -57,7 +57,8 @@ void KillStateHandler::waitForAudioThread() const
 
 bool KillStateHandler::hasAudioStopped() const noexcept
 {
-    constexpr juce::uint32 longestPause = 200;      // milliseconds
+    // In milliseconds. A host that renders offline may pause between blocks, and then waits for the work: that is to find the same silence each time.
+    const juce::uint32 longestPause = mainController.getSampleManager().isNonRealtime() ? 1000 : 200;
     return audioThread == nullptr && juce::Time::getMillisecondCounter() - lastAudioVisit > longestPause;
 }
 
