@@ -39,7 +39,12 @@ struct [[gnu::may_alias]] ListBits
     /** Call it without the lock when the list is full, and try again. */
     void grow (const juce::ReferenceCountedObject* owner)
     {
-        const auto n = numAllocated;
+        const auto n = [&]
+        {
+            const ContainerLock lock (owner);
+            return numAllocated;
+        }();
+
         reserve (owner, n + n / 2 + 8);
     }
 
