@@ -163,6 +163,18 @@ void FrontendHandler::checkAllSamplesPresent()
         getController()->postOverlayMessage (OverlayMessageBroadcaster::SampleFolderNotFound, text);
 }
 
+void FrontendHandler::reportMissingSample (const juce::String& fileName)
+{
+    const auto text = "The sample " + fileName + " wasn't found";
+
+    {
+        const juce::ScopedLock lock (faultLock);
+        sampleFault = text + ".";
+    }
+
+    getController()->postOverlayMessage (OverlayMessageBroadcaster::SampleFolderNotFound, text);
+}
+
 juce::String FrontendHandler::getSampleFault() const
 {
     const juce::ScopedLock lock (faultLock);

@@ -55,6 +55,10 @@ public:
     /** Compares the sample folder with the sample maps and posts an overlay message when samples are missing. */
     void checkAllSamplesPresent();
 
+    /** A map that a sampler loads later may lack this file, as after an update of the plug-in alone: its user can install it then.
+        Any thread but the audio thread. */
+    void reportMissingSample (const juce::String& fileName);
+
     /** By the result of the last check: loads the samples and lets the instrument play, or keeps it silent. */
     void applySampleCheckResult();
 
@@ -64,7 +68,7 @@ public:
     void setEmbeddedWavetables (const juce::ValueTree& banks)       { embeddedWavetables = banks; }
     const juce::ValueTree& getEmbeddedWavetables() const noexcept   { return embeddedWavetables; }
 
-    /** The result of the last check: the first sample that is missing or damaged, as a sentence for the user. Empty when all are there, or
+    /** The result of the last check or report: the first sample that is missing or damaged, as a sentence for the user. Empty when all are there, or
         when there is no folder. */
     juce::String getSampleFault() const;
 

@@ -296,7 +296,11 @@ OlacMonolithInfo::Ptr SampleMap::findOrLoadMonolith()
 
         if (! channelFiles.getLast().existsAsFile())
         {
-            controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The sample " + name + " wasn't found");
+            if (folder == projectFolder)
+                controller.getSampleManager().getFileHandler().reportMissingSample (name);
+            else        // of an expansion, which the instrument's archive doesn't have
+                controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The sample " + name + " wasn't found");
+
             return {};
         }
     }

@@ -224,9 +224,10 @@ void DeactiveOverlay::ignore()
 
     if (isActive (OverlayState::SampleFolderNotFound))
     {
-        auto& files = getController()->getSampleManager().getFileHandler();
-        files.allSamplesFound = true;
-        files.applySampleCheckResult();
+        // A map that was loaded later doesn't hold up the others
+        if (auto& files = getController()->getSampleManager().getFileHandler(); ! files.allSamplesFound.exchange (true))
+            files.applySampleCheckResult();
+
         setState (OverlayState::SampleFolderNotFound, false);
     }
 }

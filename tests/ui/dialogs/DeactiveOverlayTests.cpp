@@ -126,6 +126,18 @@ TEST_CASE ("ignoring missing samples lets the instrument play")
     CHECK (test::waitUntil ([&] { return ! f.overlay.isVisible(); }));
 }
 
+TEST_CASE ("samples of a map that is loaded later can be installed, as after an update of the plug-in alone")
+{
+    OverlayFixture f;
+    f.getFiles().reportMissingSample ("Brass.ch1");
+    f.overlay.setState (OverlayMessageBroadcaster::SampleFolderNotFound, true);
+    CHECK (f.getText() == "The sample Brass.ch1 wasn't found.\nInstall the samples of this version, or choose the folder that has them.");
+    CHECK (f.getButtons() == "Choose Sample Folder, Ignore, Install Samples");
+
+    f.press ("Ignore");
+    CHECK (test::waitUntil ([&] { return ! f.overlay.isVisible(); }));
+}
+
 TEST_CASE ("a chosen sample folder is remembered")
 {
     OverlayFixture f;
