@@ -21,21 +21,24 @@ set (ORVA_JUCE_DEFINITIONS
     JUCE_SILENCE_XCODE_15_LINKER_WARNING=1
     _FILE_OFFSET_BITS=64)
 
-# Where a host has chosen its language for all of C++, JUCE wrote "0,5" into presets, and read 0 from them.
+# A host may have set the language of its user for the whole process: JUCE then wrote "0,5" into presets, and read 0 from them. The corrected
+# text/juce_String.cpp lies beside a copy of juce_core.cpp, which finds all else where it is installed.
 block()
     get_target_property (modules juce::juce_core INTERFACE_JUCE_MODULE_PATH)
     set (installed ${modules}/juce_core)
+    set (corrected ${CMAKE_BINARY_DIR}/juce)
     set_property (DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${installed}/text/juce_String.cpp)
+
     file (READ ${installed}/text/juce_String.cpp text)
     string (REPLACE "std::ostream o (this);" "std::ostream o (this); o.imbue (std::locale::classic());" text "${text}")
+    file (CONFIGURE OUTPUT ${corrected}/text/juce_String.cpp CONTENT "${text}" @ONLY)
+    configure_file (${installed}/juce_core.cpp ${corrected}/juce_core.cpp COPYONLY)
 
-    # The copy of juce_core.cpp finds this one beside it, and all else where it is installed.
-    file (CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/juce/text/juce_String.cpp CONTENT "${text}" @ONLY)
-    configure_file (${installed}/juce_core.cpp ${CMAKE_BINARY_DIR}/juce/juce_core.cpp COPYONLY)
     get_target_property (sources juce_core INTERFACE_SOURCES)
-    list (TRANSFORM sources REPLACE ".*/juce_core.cpp$" ${CMAKE_BINARY_DIR}/juce/juce_core.cpp)
+    list (TRANSFORM sources REPLACE ".*/juce_core.cpp$" ${corrected}/juce_core.cpp)
     set_target_properties (juce_core PROPERTIES INTERFACE_SOURCES "${sources}")
-    set_source_files_properties (${CMAKE_BINARY_DIR}/juce/juce_core.cpp PROPERTIES INCLUDE_DIRECTORIES ${installed})
+    set_source_files_properties (${corrected}/juce_core.cpp PROPERTIES INCLUDE_DIRECTORIES ${installed}
+                                 COMPILE_OPTIONS "-include;${CMAKE_SOURCE_DIR}/cmake/juce/SmallLetters.h")
 endblock()
 
 add_library (orva_juce STATIC ${CMAKE_SOURCE_DIR}/cmake/juce/Juce.cpp)

@@ -47,6 +47,13 @@ TEST_CASE ("numbers are saved with a point, also in a host that speaks German")
     CHECK (juce::JSON::toString (0.5) == "0.5");
 }
 
+TEST_CASE ("small letters don't depend on the host's language")
+{
+    // Turkish is seldom installed, but what it would change is that these are asked for at all.
+    CHECK (String (juce::CharPointer_UTF8 ("\xc3\x9c" "BEN I")).toLowerCase() == String (juce::CharPointer_UTF8 ("\xc3\xbc" "ben i")));
+    CHECK (String ("i").toUpperCase() == "I");
+}
+
 TEST_CASE ("regular expressions")
 {
     struct Case
