@@ -151,6 +151,26 @@ TEST_CASE ("a host's audio thread never waits for a restore")
     CHECK_FALSE (hadToWait);
 }
 
+TEST_CASE ("a host whose message thread waits until a project is open gets it, and may save it meanwhile")
+{
+    const auto source = createTestInstrument(), target = createTestInstrument();
+    changeEverything (*source);
+    const auto state = getState (*source);
+    juce::MemoryBlock savedMeanwhile;
+
+    std::thread loader ([&]
+    {
+        setState (*target, state);
+        savedMeanwhile = getState (*target);
+    });
+
+    loader.join();
+    CHECK (savedMeanwhile == state);
+    CHECK_FALSE (getFirstSynth (*target).isBypassed());
+    CHECK (waitUntil ([&] { return getFirstSynth (*target).isBypassed(); }));
+    CHECK (getState (*target) == state);
+}
+
 TEST_CASE ("a project is saved at once after a preset was chosen while no audio runs")
 {
     const auto instrument = createTestInstrument ("Content.addKnob ('K', 0, 0);");
