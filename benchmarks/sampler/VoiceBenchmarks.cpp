@@ -200,9 +200,9 @@ const bool isRegistered = []
                                  benchmark::RegisterBenchmark ("fluidVoicesWithTwoFilters", fluidVoices<2>) })
                 added->Args ({ numVoices, blockSize })->Unit (benchmark::kMicrosecond);
 
-            // The sampler's voices have no filter. In short blocks, most of their time goes into what each does once for a block.
+            // The sampler's voices have no filter. In short blocks, they wait for memory as long as they compute.
             const auto load = "/" + std::to_string (numVoices) + "/" + std::to_string (blockSize);
-            Comparison ("streamedVoices" + load, "fluidVoices" + load, blockSize == 64 ? 0.85 : 0.5, "fluidVoicesWithTwoFilters" + load);
+            Comparison ("streamedVoices" + load, "fluidVoices" + load, blockSize == 64 ? 0.6 : 0.5, "fluidVoicesWithTwoFilters" + load);
         }
 
     return true;

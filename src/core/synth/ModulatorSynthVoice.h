@@ -138,7 +138,6 @@ private:
     const int voiceIndex;
 
     OrvaEvent currentEvent;
-    float eventGainFactor = 1.0f;
     double eventPitchFactor = 1.0;
     LinearRamp<float> gainFader { 1.0f };
     LinearRamp<double> pitchFader { 1.0 };
@@ -148,11 +147,14 @@ private:
     std::atomic<float> requestedGain { noRequest }, requestedPitch { noRequest };
 
     bool isActive = false, isTailingOff = false, killThisVoice = false;
-    bool isResting = false, bufferIsBehind = false;     // it lacks what was rendered at rest
     float killFadeLevel = 1.0f;
     double startUptime = std::numeric_limits<double>::max();
-    int lastSample = -1;
     int endOfSource = -1;
+
+    // All that a voice at rest needs here: one line of the processor's cache instead of several
+    int lastSample = -1;
+    float eventGainFactor = 1.0f;
+    bool isResting = false, bufferIsBehind = false;     // the voice's buffer lacks what was rendered at rest
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthVoice)
 };

@@ -79,6 +79,12 @@ bool StreamingSamplerVoice::readOn (float* left, float* right, int numSamples, f
 
     read (stretch.source, voicePosition - stretch.start, left, right, numSamples, gainOnTop);
     voicePosition = end;
+
+    // Another thread has written the samples: a short block would wait for them longer than it reads them.
+    if (const auto* next = stretch.source.left.integers)
+        for (int i = 0; i < 3; ++i)
+            __builtin_prefetch (next + static_cast<int> (end - stretch.start) + 32 * i);
+
     return true;
 }
 

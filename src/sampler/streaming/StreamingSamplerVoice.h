@@ -98,12 +98,15 @@ private:
     void fadeTo (float newGain, float* left, float* right, int numSamples);
     void advance (int numSamples);
 
-    SampleLoader loader;
-    Stretch stretch;
-    juce::AudioBuffer<float>* tempBuffer = nullptr;
+    // All that reading on needs, in two lines of the processor's cache
+    alignas (64) Stretch stretch;
+    double voicePosition = 0.0, step = 0.0;
     const float* pitchData = nullptr;
-    double samplesThisBlock = 0.0, voicePosition = 0.0, step = 0.0;
     StereoGain constantGain;
+
+    SampleLoader loader;
+    juce::AudioBuffer<float>* tempBuffer = nullptr;
+    double samplesThisBlock = 0.0;
     float gain = 1.0f;      ///< less while the disk is late
     int startOffset = 0;
     bool playing = false;
