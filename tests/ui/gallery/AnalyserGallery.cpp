@@ -53,6 +53,32 @@ TEST_CASE ("gallery: analysers")
     gallery.check ("analysers");
 }
 
+TEST_CASE ("analysers draw what is much too loud, or no sound at all")
+{
+    for (const auto level : { 1.0e4f, 1.0e11f, 1.0e13f, 1.0e38f, std::numeric_limits<float>::infinity(), std::numeric_limits<float>::quiet_NaN() })
+    {
+        std::vector<float> samples (512);
+        AnalyserRingBuffer buffer;
+
+        for (size_t i = 0; i < samples.size(); ++i)
+            samples[i] = level * std::sin (static_cast<float> (i));
+
+        buffer.setSize (512);
+        buffer.write (samples.data(), samples.data(), 512);
+
+        const auto draw = [] (AudioAnalyserComponent&& display)
+        {
+            display.setSize (110, 110);
+            display.createComponentSnapshot (display.getLocalBounds());
+        };
+
+        const auto getInput = [&] { return AudioAnalyserComponent::Input { &buffer, 44100.0 }; };
+        draw (Goniometer (getInput));
+        draw (Oscilloscope (getInput));
+        draw (FFTDisplay (getInput));
+    }
+}
+
 TEST_CASE ("a spectrum has its peak where the sound is, and rests with it")
 {
     AnalyserRingBuffer buffer;
