@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "core/controller/SampleManager.h"
 #include "core/effects/EffectProcessorChain.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/GraphActions.h"
@@ -12,6 +13,7 @@
 #include "tests/support/Messages.h"
 #include "tests/support/player/RunLength.h"
 
+#include <future>
 #include <map>
 #include <set>
 
@@ -424,6 +426,57 @@ TEST_CASE ("Nothing stays of a line that was deleted")
                 }
         }
     }
+}
+
+TEST_CASE ("A compilation leaves samples alone that the script wants again, while a host plays")
+{
+    const SampleFolder folder;
+    folder.addWave ("close.wav", olac::test::makeSignal (1, 60000));
+    juce::ValueTree ("samplemap", { { "ID", "A" } }, { SamplerInstance::makeSample ("close.wav") }).createXml()->writeTo (folder["A.xml"]);
+
+    createFrontendProcessor();      // registers the modules
+    HeadlessInstance instance { SamplerInstance::makeParts() };
+    instance.setEnableGlobalRecompile (false);
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+    addScript (instance, root, "Interface", "const var s = Synth.getSampler ('Sampler'); const var attributes = Synth.getChildSynth ('Sampler');"
+                                            "s.setAttribute (attributes.PreloadSize, 16384); s.setAttribute (attributes.VoiceAmount, 7); s.enableRoundRobin (false);"
+                                            "const var map = Content.addButton ('Map', 0, 0); inline function load (control, value) { s.loadSampleMap ('" + folder["A.xml"].getFullPathName() + "'); }"
+                                            "map.setControlCallback (load);");
+    root.getHandler()->add (root.getFactoryType()->createProcessorByType ("StreamingSampler", "Sampler"), nullptr);
+
+    const auto plugin = createPlugin (root);
+    const auto& sampler = dynamic_cast<ModulatorSampler&> (*Processor::findProcessorWithId (plugin->getMainSynthChain(), "Sampler"));
+    REQUIRE (sampler.getNumSounds() == 1);
+    const juce::SynthesiserSound::Ptr sound = sampler.getSound (0);
+    const auto memory = sampler.getMemoryUsage();
+
+    plugin->prepareToPlay (44100.0, 512);
+    std::atomic<bool> isPlaying { true };
+    std::atomic<int> numBlocks { 0 };
+
+    auto host = std::async (std::launch::async, [&]
+    {
+        juce::AudioBuffer<float> audio (2, 512);
+
+        for (juce::MidiBuffer midi; isPlaying; juce::Thread::sleep (1), ++numBlocks)
+            plugin->processBlock (audio, midi);
+    });
+
+    REQUIRE (waitUntil ([&] { return numBlocks > 2; }));
+
+    for (int i = 0; i < 5; ++i)
+    {
+        auto isDone = false;
+        findScript (*plugin).compileScript ([&] (const JavascriptProcessor::SnippetResult& result) { isDone = result.result.wasOk(); });
+        CHECK (waitUntil ([&] { return isDone; }));
+        CHECK (waitUntil ([&] { return ! plugin->getSampleManager().isPreloading() && sampler.getAttribute (ModulatorSampler::VoiceAmount) == 7.0f; }));
+        CHECK ((sampler.getSound (0) == sound));
+        CHECK (sampler.getAttribute (ModulatorSampler::PreloadSize) == 16384.0f);
+        CHECK (sampler.getMemoryUsage() == memory);
+    }
+
+    isPlaying = false;
+    host.get();
 }
 
 TEST_CASE ("A connection from a parameter of a whole graph goes with its line")

@@ -89,6 +89,9 @@ static juce::uint32 countChange()
 
 void ScriptedChanges::rememberSettings (const Processor& target)
 {
+    if (hasChanged())
+        return;
+
     const juce::SpinLock::ScopedLockType lock (firstChangeLock);
 
     if (hasChanged())
