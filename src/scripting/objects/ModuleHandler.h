@@ -40,15 +40,14 @@ public:
         them has changed. */
     bool isTiedTo (const ModuleHandler&) const;
 
-    /** Before scripts run anew: takes away what they have added, puts back what they have removed, and sets back what they have changed. The sample maps wait
-        for what the scripts want. */
+    /** Before scripts run anew: takes away what they have added, puts back what they have removed, and sets back what they have changed.
+        Sample maps wait until the scripts have said which they want: call `restoreAll` when they have run. */
     static std::shared_ptr<WaitingMaps> takeBackChanges (const std::vector<ModuleHandler*>&);
 
     /** The modules have got another state, which is not the script's. */
     void forgetChanges();
 
 private:
-    ProcessorWithScriptingContent& owner;
     struct RemovedModule
     {
         WeakReference<Processor> chain;
@@ -59,6 +58,7 @@ private:
     void takeOut (Processor&);
     void putBack (const RemovedModule&);
 
+    ProcessorWithScriptingContent& owner;
     std::vector<WeakReference<Processor>> addedModules;     // used with the script lock held, as the next one
     std::vector<RemovedModule> removedModules;              // of the instrument
     const juce::CriticalSection changesLock;

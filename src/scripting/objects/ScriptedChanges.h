@@ -36,7 +36,8 @@ public:
     /** The same for what isn't to be taken back. */
     static void setUnnoticed (Processor&, int index, float value);
 
-    /** Calls function (Processor&), which may change whatever is saved with the module, and with those below it if it says so. Does nothing once that has gone. */
+    /** Calls function (Processor&), which may change whatever is saved with the module, or also with those below it. Does nothing once the
+        module has gone. */
     template <typename Function>
     void change (Function&& function, bool withModulesBelow = false)
     {
