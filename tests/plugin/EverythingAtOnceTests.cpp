@@ -2,10 +2,10 @@
 
 #include <thread>
 #include "AllModulesData.h"
-#include "core/tree/ChainHandler.h"
-#include "core/tree/ProcessorIterator.h"
 #include "core/data/AudioSampleProcessor.h"
 #include "core/presets/UserPresetHandler.h"
+#include "core/tree/ChainHandler.h"
+#include "core/tree/ProcessorIterator.h"
 #include "sampler/maps/SampleMap.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/sampler/SamplerInstance.h"
