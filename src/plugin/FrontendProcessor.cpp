@@ -152,6 +152,7 @@ void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
 void FrontendProcessor::prepareToPlay (double sampleRate, int samplesPerBlock)
 {
     outputSmoother.prepare (sampleRate);
+    outputCeiling.prepare (sampleRate);
     midiWithoutNotes.ensureSize (1024);
     getHostBlockAdapter().prepareHostBlocks (sampleRate, samplesPerBlock);
 }
@@ -220,6 +221,7 @@ void FrontendProcessor::play (juce::AudioBuffer<float>& audio, juce::MidiBuffer&
     const KillStateHandler::ScopedAudioThread audioThread (getKillStateHandler());
     getHostBlockAdapter().processHostBlock (audio, midi);
     outputSmoother.process (audio, isBypassedByHost);
+    outputCeiling.process (audio);
 }
 
 /** The host's audio thread fades out by itself: it must not wait for this one. */

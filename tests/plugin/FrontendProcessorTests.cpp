@@ -50,6 +50,35 @@ TEST_CASE ("the product plays a note")
     CHECK (peak < 1.0f);
 }
 
+TEST_CASE ("a sound that would hurt ears is turned down, and the next one is as loud as before")
+{
+    FrontendHandler::writeSampleFolderLink (juce::File (ORVA_SAMPLES));
+    const auto processor = createFrontendProcessor();
+    processor->prepareToPlay (48000.0, 512);
+
+    juce::MemoryBlock start;
+    processor->getStateInformation (start);
+    const auto usualPeak = playNote (*processor);
+
+    for (const auto gain : { 1.0e3, 1.0e9, 1.0e30 })
+    {
+        CAPTURE (gain);
+        auto state = juce::ValueTree::readFromData (start.getData(), start.getSize());
+        state.getOrCreateChildWithName ("Modules", nullptr)
+             .appendChild ({ "Processor", { { "Type", "SynthChain" }, { "ID", "Bellquist EP" }, { "Gain", gain } } }, nullptr);
+
+        juce::MemoryOutputStream loud;
+        state.writeToStream (loud);
+        processor->setStateInformation (loud.getData(), static_cast<int> (loud.getDataSize()));
+        CHECK (playNote (*processor) < 1.01f * OutputCeiling::loudest);
+
+        processor->setStateInformation (start.getData(), static_cast<int> (start.getSize()));
+        CHECK (playNote (*processor) < 1.01f * OutputCeiling::loudest);
+        playNote (*processor);
+        CHECK (playNote (*processor) == doctest::Approx (usualPeak).epsilon (0.1));
+    }
+}
+
 TEST_CASE ("MIDI controllers turn the controls of scripts from the start")
 {
     auto preset = createFrontendProcessor()->getMainSynthChain()->exportAsValueTree();

@@ -61,7 +61,11 @@ namespace
                     midi.addEvent (juce::MidiMessage::noteOff (1, 60), 3);
 
                 plugin->processBlock (audio, midi);
-                loudest = juce::jmax (loudest, audio.getMagnitude (0, 256));
+
+                for (int c = 0; c < audio.getNumChannels(); ++c)
+                    for (int s = 0; s < 256; ++s)
+                        if (const auto level = std::abs (audio.getSample (c, s)); ! (level <= loudest))     // also not-a-number
+                            loudest = level;
             }
 
             return loudest;
@@ -233,7 +237,7 @@ TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, 
             CAPTURE (numStates);
             const auto begin = juce::Time::getMillisecondCounterHiRes();
             instrument.open (state);
-            CHECK (std::isfinite (instrument.play()));
+            CHECK (instrument.play() < 1.01f * OutputCeiling::loudest);
             CHECK_FALSE (trace.existsAsFile());
 
             instrument.open (start);

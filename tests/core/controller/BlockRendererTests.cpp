@@ -282,6 +282,7 @@ TEST_CASE ("preview: plays once over the instrument, and fades when it is stoppe
     const auto play = [&]
     {
         juce::AudioBuffer<float> ones (2, 20000);
+        ones.clear();
 
         for (int i = 0; i < ones.getNumSamples(); ++i)
             ones.setSample (0, i, 1.0f);
