@@ -229,6 +229,60 @@ TEST_CASE ("a preset without learned controllers leaves the present ones alone, 
     CHECK (player.getLearned().getAssignedController (&player.interface(), 0) == -1);
 }
 
+TEST_CASE ("what the controllers and macros of a project have turned in a module doesn't spoil the next one")
+{
+    Player player ("Content.addKnob ('Knob', 0, 0);"), other ("Content.addKnob ('Knob', 0, 0);");
+    player.processor->prepareToPlay (48000.0, 64);
+
+    auto &first = player.find ("First"), &second = player.find ("Second");
+    const auto gains = [&] { return std::pair { first.getAttribute (ModulatorSynth::Gain), second.getAttribute (ModulatorSynth::Gain) }; };
+    const auto before = gains();
+
+    other.getLearned().assignController (&other.find ("First"), ModulatorSynth::Gain, { 0.0, 1000.0 }, 20);
+    other.getMacro (0).addParameter (&other.find ("Second"), ModulatorSynth::Gain, "Gain", { 0.0, 1000.0 });
+    other.processor->getMainSynthChain()->setMacroControl (0, 127.0f, juce::sendNotification);
+
+    for (int i = 0; i < 2; ++i)
+    {
+        player.openWhatIsSavedBy (other, true);
+        juce::AudioBuffer<float> audio (4, 64);
+        juce::MidiBuffer midi;
+        midi.addEvent (juce::MidiMessage::controllerEvent (1, 20, 127), 0);
+        player.processor->processBlock (audio, midi);
+        CHECK (gains() == std::pair { 1000.0f, 1000.0f });
+
+        Player next ("Content.addKnob ('Knob', 0, 0);");
+        player.openWhatIsSavedBy (next, true);
+        CHECK (gains() == before);
+    }
+}
+
+TEST_CASE ("a project presses no button and types nothing, neither by itself nor through a macro")
+{
+    const juce::String script = "const var counter = Synth.getChildSynth ('First'); reg numPresses = 0;"
+                                "inline function count (control, value) { if (value) { numPresses = numPresses + 1; counter.setAttribute (counter.Gain, numPresses); } }"
+                                "const var button = Content.addButton ('Save', 0, 0); button.set ('isMomentary', true); button.setControlCallback (count);"
+                                "const var name = Content.addLabel ('Name', 0, 0); name.set ('saveInPreset', false); name.setControlCallback (count);";
+
+    for (auto* target : { "Save", "Name" })
+    {
+        CAPTURE (target);
+        Player source (script), player (script);
+        const auto& counter = player.find ("First");
+        const auto before = counter.getAttribute (ModulatorSynth::Gain);
+
+        source.assign (target, 0);
+        source.processor->getMainSynthChain()->setMacroControl (0, 127.0f, juce::sendNotification);
+        source.set (target, 1.0f);
+        player.openWhatIsSavedBy (source, true);
+        pumpMessages (50);
+        CHECK (counter.getAttribute (ModulatorSynth::Gain) == before);
+
+        player.processor->getMainSynthChain()->setMacroControl (0, 127.0f, juce::sendNotification);     // a person may
+        CHECK (waitUntil ([&] { return counter.getAttribute (ModulatorSynth::Gain) == 1.0f; }));
+    }
+}
+
 TEST_CASE ("an open curve editor shows the curve that was restored, and the next touch adds to that one")
 {
     const juce::String script = "const var wheel = Synth.addModulator (1, 'MidiController', 'Wheel');"

@@ -2,6 +2,7 @@
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/ParameterLookup.h"
+#include "core/macros/TurnOfState.h"
 
 namespace orva
 {
@@ -21,6 +22,7 @@ void MacroControlBroadcaster::MacroControlledParameterData::apply (float macroVa
 
     const auto position = juce::jlimit (0.0, 1.0, static_cast<double> (macroValue / 127.0f));
     const auto value = macroRange.convertFrom0to1 (inverted ? 1.0 - position : position);
+    const juce::ScopedValueSetter<bool> turning (TurnOfState::isTurning, TurnOfState::isOpening);
     target->setInternalAttribute (parameterIndex, static_cast<float> (value));
 
     if (readOnly)

@@ -3,14 +3,14 @@
 #include "core/controller/MainController.h"
 #include "core/controller/ScopedSoftBypassDisabler.h"
 #include "core/macros/MacroManager.h"
+#include "core/macros/ParameterLookup.h"
+#include "core/macros/TurnOfState.h"
 #include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "core/tree/ScriptModule.h"
-
-#include <map>
 
 namespace orva
 {
@@ -114,12 +114,15 @@ void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTr
         mayRunAll = false;
     };
     setStateBeingRestored (state);
+    const juce::ScopedValueSetter<bool> opening (TurnOfState::isOpening, true);
     const juce::ScopeGuard whenDone { [&] { setStateBeingRestored ({}); } };
 
     auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
 
     const auto find = [&] (const juce::Identifier& part) { return state.getChildWithName (part).isValid() ? state : startState; };
     auto& root = *mainController.getMainSynthChain();
+
+    restoreTargets (state, kind);
 
     // Assignments and macros point at modules, so these come first. A control that a macro moves may have been moved since, so
     // controls come after macros.
@@ -142,6 +145,51 @@ void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTr
 
     if (kind == Kind::Project || ! mainController.getUserPresetHandler().undoablePresetLoads)
         forgetEdits();
+}
+
+/** Controllers and macros can turn any attribute of any module, and few of these belong to a state. So they return to what they were before
+    something was connected to them: else one project could spoil all later sounds. */
+void InstrumentState::restoreTargets (const juce::ValueTree& state, Kind kind)
+{
+    auto* root = getRootProcessor (&mainController);
+    const auto ownControllers = startState.getChildWithName (StateIds::MidiAutomation);
+
+    const auto restoreAll = [root] (const Targets& targets)
+    {
+        for (const auto& [target, value] : targets)
+            if (auto* module = Processor::findProcessorWithId (root, target.first); module != nullptr && module->getAttribute (target.second) != value)
+                module->setAttribute (target.second, value, juce::sendNotification);
+    };
+
+    // The controls of the interface have their own values in each state.
+    const auto remember = [] (Targets& targets, const Processor* module, int attribute)
+    {
+        if (const auto* script = dynamic_cast<const ScriptModule*> (module); module != nullptr && attribute >= 0 && (script == nullptr || ! script->isFront()))
+            targets.try_emplace ({ module->getId(), attribute }, module->getAttribute (attribute));
+    };
+
+    restoreAll (targetsOfControllers);
+
+    for (const auto& tree : state.getChildWithName (StateIds::MidiAutomation))
+    {
+        // Where the instrument itself has connected a pedal, the sound goes on as that stands.
+        if (std::any_of (ownControllers.begin(), ownControllers.end(), [&] (const auto& own) { return own["Processor"] == tree["Processor"] && own["Attribute"] == tree["Attribute"]; }))
+            continue;
+
+        MidiControllerAutomationHandler::AutomationData assignment;
+        assignment.restoreFromValueTree (tree, root);
+        remember (targetsOfControllers, assignment.processor.get(), assignment.attribute);
+    }
+
+    if (! hasMacros (kind))
+        return;
+
+    restoreAll (targetsOfMacros);
+
+    for (const auto& macro : state.getChildWithName (StateIds::Macros))
+        for (const auto& connection : macro)
+            if (const auto* module = Processor::findProcessorWithId (root, connection["id"].toString()))
+                remember (targetsOfMacros, module, findSavedParameter (*module, connection["parameter_name"].toString(), connection.getProperty ("parameter", -1)));
 }
 
 /** A step back would put a value of the sound before into the new one. */

@@ -1,6 +1,7 @@
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "core/controller/MainController.h"
 #include "core/logging/DebugLogger.h"
+#include "core/macros/TurnOfState.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "scripting/content/Content.h"
@@ -132,6 +133,9 @@ void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
 
     if (auto linked = component->getLinkedComponent())
         component = linked;
+
+    if (TurnOfState::isTurning && component->answersOnlyPeople())
+        return;
 
     const juce::var value (static_cast<double> (newValue));
     component->setValue (value);
