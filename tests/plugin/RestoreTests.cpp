@@ -193,6 +193,7 @@ TEST_CASE ("modules return to the start, also those in a module that an older ve
     CHECK (player.find ("Root").getAttribute (ModulatorSynth::Gain) == 1.0f);
     CHECK (player.find ("Second").getAttribute (ModulatorSynth::Gain) == start);
     CHECK (player.get ("Knob") == 0.0f);
+    CHECK (presets.createUserPresetTree().getChildWithName ("Modules").getNumChildren() == 1);      // what is saved next has nothing of it
 
     // The one above has no state any more.
     presets.loadUserPreset ({ "Preset", {}, { { "Modules", {}, { { "Processor", { { "Type", player.find ("Second").getType().toString() }, { "ID", "Second" }, { "Gain", 0.25 } } } } } } }, false);

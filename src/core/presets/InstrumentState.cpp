@@ -262,10 +262,12 @@ void InstrumentState::restoreModules (const juce::ValueTree& states)
         root->rememberStart();
 
     {
-        // Modules that only an older version has saved are restored and saved on, until the next state takes that back.
+        // Modules that only an older version has saved are restored and saved on, until the next state takes that back: else one preset would
+        // make its way into all that are saved later.
         const juce::ScopedLock sl (lock);
-        otherModules.mergeArray (others);
         ids.mergeArray (otherModules);
+        ids.mergeArray (others);
+        otherModules = others;
     }
 
     // Without a state, a module takes all below it back to the start, where others may have a state.
