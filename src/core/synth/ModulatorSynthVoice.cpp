@@ -12,6 +12,9 @@ namespace
 {
     constexpr float silentFadeLevel = 0.001f;
 
+    /** In samples. */
+    constexpr int longestRest = 4096;
+
     /** Returns the fade's length. One that is asked for again while it runs goes on undisturbed. */
     template <typename Type>
     int startFade (LinearRamp<Type>& fader, Type target, int numSamples, int previousLength) noexcept
@@ -252,7 +255,9 @@ void ModulatorSynthVoice::renderNextBlock (juce::AudioBuffer<float>& output, int
         juce::FloatVectorOperations::add (output.getWritePointer (i, startSample), voiceBuffer.getReadPointer (i, startSample), numSamples);
 
     lastSample = startSample + numSamples - 1;
-    isResting = isResting && ! ends && ! gainFader.isRamping() && ! pitchFader.isRamping() && ownerSynth->isModulationResting (voiceIndex);
+    isResting = isResting && ! ends && eventGainFactor != 0.0f && ! gainFader.isRamping() && ! pitchFader.isRamping()
+                && ownerSynth->isModulationResting (voiceIndex);
+    restLeft = longestRest - voiceIndex * OrvaEventBuffer::rasterSize;      // not all in the same block
 
     if (isActive && ends)
         checkRelease();
@@ -260,7 +265,9 @@ void ModulatorSynthVoice::renderNextBlock (juce::AudioBuffer<float>& output, int
 
 bool ModulatorSynthVoice::renderAtRest (juce::AudioBuffer<float>& output, int startSample, int numSamples)
 {
-    if (! isResting || ! goOn (output, startSample, numSamples, eventGainFactor))
+    restLeft -= numSamples;
+
+    if (! isResting || restLeft < 0 || ! goOn (output, startSample, numSamples, eventGainFactor))
         return false;
 
     lastSample = startSample + numSamples - 1;

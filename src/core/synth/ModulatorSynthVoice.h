@@ -51,7 +51,8 @@ public:
 
     /** Most voices are at rest most of the time: nothing fades, no modulator moves, and their sound just goes on. Then they render without a
         look at all that could have changed. What is done to the voice itself wakes it, and a setting of any module wakes all
-        (`MainController::wakeVoices`). False, and nothing was rendered, when it takes `renderNextBlock`. */
+        (`MainController::wakeVoices`). No rest is longer than a tenth of a second, so whatever else has changed is heard, too.
+        False, and nothing was rendered, when it takes `renderNextBlock`. */
     bool renderAtRest (juce::AudioBuffer<float>& output, int startSample, int numSamples);
 
     /** Takes over what the event says about the voice: gain, pitch, transposition. Call it before the voice starts. */
@@ -152,7 +153,7 @@ private:
     int endOfSource = -1;
 
     // All that a voice at rest needs here: one line of the processor's cache instead of several
-    int lastSample = -1;
+    int lastSample = -1, restLeft = 0;
     float eventGainFactor = 1.0f;
     bool isResting = false, bufferIsBehind = false;     // the voice's buffer lacks what was rendered at rest
 

@@ -90,7 +90,7 @@ bool StreamingSamplerVoice::readOn (float* left, float* right, int numSamples, f
 
 void StreamingSamplerVoice::readAgain (float* left, float* right, int numSamples, float gainOnTop) const
 {
-    read (stretch.source, voicePosition - step * numSamples - stretch.start, left, right, numSamples, gainOnTop);
+    read (stretch.source, juce::jmax (0.0, voicePosition - step * numSamples - stretch.start), left, right, numSamples, gainOnTop);
 }
 
 void StreamingSamplerVoice::read (const Source& source, double position, float* left, float* right, int numSamples, float gainOnTop) const noexcept
