@@ -102,7 +102,7 @@ static void startPlaying (FrontendProcessor& processor)
 std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentResources& resources)
 {
     // The host's thread is not the one on which timers run: none may see a half-built instance.
-    const juce::MessageManagerLock lock;
+    const InstanceLock lock;
     registerEverything();
 
     // Before the scripts start, since they may write into that folder.

@@ -91,7 +91,7 @@ FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream imag
 FrontendProcessor::~FrontendProcessor()
 {
     // The host's thread is not the one on which timers run.
-    lock = std::make_unique<juce::MessageManagerLock>();
+    lock = std::make_unique<InstanceLock>();
 
     updater.stopTimer();
     beginDestruction();

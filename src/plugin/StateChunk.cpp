@@ -44,9 +44,6 @@ private:
 //==============================================================================
 void StateChunk::write (juce::MemoryBlock& data) const
 {
-    if (processor.postponedState.copyTo (data))
-        return;
-
     auto& presets = processor.getUserPresetHandler();
     presets.waitForPendingLoad();
     const auto exclusive = presets.lockState();
@@ -113,12 +110,7 @@ static size_t findNumBytes (const juce::AudioProcessor& processor, const void* d
 void StateChunk::read (const void* data, int numBytes)
 {
     // The host's thread is not the one on which timers run.
-    const PostponedState::PatientLock messageLock;
-
-    if (! messageLock.isGained())
-        return processor.postponedState.postpone (data, numBytes);
-
-    processor.postponedState.forget();
+    const InstanceLock lock;
     const auto wasHidden = std::exchange (processor.updater.interfaceHidden, false);
 
     if (wasHidden)

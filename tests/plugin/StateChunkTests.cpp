@@ -151,24 +151,30 @@ TEST_CASE ("a host's audio thread never waits for a restore")
     CHECK_FALSE (hadToWait);
 }
 
-TEST_CASE ("a host whose message thread waits until a project is open gets it, and may save it meanwhile")
+TEST_CASE ("a host whose message thread waits until its tracks are open, or closed, isn't held up")
 {
-    const auto source = createTestInstrument(), target = createTestInstrument();
+    const auto source = createTestInstrument(), open = createTestInstrument();
     changeEverything (*source);
     const auto state = getState (*source);
-    juce::MemoryBlock savedMeanwhile;
+    const auto start = juce::Time::getMillisecondCounter();
 
     std::thread loader ([&]
     {
-        setState (*target, state);
-        savedMeanwhile = getState (*target);
+        for (int i = 0; i < 10; ++i)
+            setState (*open, i % 2 == 0 ? state : juce::MemoryBlock());
+
+        setState (*open, state);
+        CHECK (getState (*open) == state);
+        CHECK (getFirstSynth (*open).isBypassed());
+
+        const auto track = createFrontendProcessor();
+        setState (*track, getState (*track));
     });
 
     loader.join();
-    CHECK (savedMeanwhile == state);
-    CHECK_FALSE (getFirstSynth (*target).isBypassed());
-    CHECK (waitUntil ([&] { return getFirstSynth (*target).isBypassed(); }));
-    CHECK (getState (*target) == state);
+    CHECK (juce::Time::getMillisecondCounter() - start < 5000);
+    pumpMessages (100);
+    CHECK (getState (*open) == state);
 }
 
 TEST_CASE ("a project is saved at once after a preset was chosen while no audio runs")

@@ -54,6 +54,18 @@ void checkThatMessagesAreHandled (EmbeddedInstance& instance)
         std::_Exit (1);         // the thread never ends
     }
 }
+
+/** Some hosts open a track on a thread of its own, and their main thread waits for it. */
+void openTrackMeanwhile (const juce::File& file)
+{
+    const auto work = std::async (std::launch::async, [&] { EmbeddedInstance (file, 0).saveAndRestore(); });
+
+    if (work.wait_for (std::chrono::seconds (15)) != std::future_status::ready)
+    {
+        std::cerr << "A new instance waits for the host's main thread, which waits for it\n";
+        std::_Exit (1);
+    }
+}
 }
 
 void openAndCloseWindows (Plugin& plugin, const Arguments& arguments)
@@ -100,6 +112,9 @@ void openAndCloseWindows (Plugin& plugin, const Arguments& arguments)
                     checkThatWindowLives (*each);
 
             checkThatMessagesAreHandled (instance);
+
+            if (numActions == 0)
+                openTrackMeanwhile (file);
         }
 
         for (const auto& each : instances)
