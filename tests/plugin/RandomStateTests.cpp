@@ -238,6 +238,7 @@ TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, 
             const auto begin = juce::Time::getMillisecondCounterHiRes();
             instrument.open (state);
             CHECK (instrument.play() < 1.01f * OutputCeiling::loudest);
+            CHECK (instrument.plugin->getTailLengthSeconds() < 600.0);       // hosts export until then
             CHECK_FALSE (trace.existsAsFile());
 
             instrument.open (start);

@@ -41,7 +41,7 @@ public:
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return true; }
-    std::optional<double> getLongestEcho() const override    { return impulseSeconds + 0.001 * predelay; }
+    std::optional<double> getLongestEcho() const override    { return impulseSeconds + juce::jlimit (0.0, 0.1, 0.001 * predelay); }
     double getTailSeconds() const override                   { return *getLongestEcho(); }
     void clearTail() override;
     void endRest() override;
