@@ -49,13 +49,13 @@ TEST_CASE ("preset.xml: what is left out is as in a new module, wherever the cha
 
 TEST_CASE ("preset.xml: a synthesiser whose gain chain has only other modulators keeps the envelope of a new one, or its notes would never begin")
 {
-    const auto readEnvelopes = [] (const juce::String& synth, const juce::String& endOfSynth)
+    const auto readEnvelopes = [] (const juce::String& modulator, const juce::String& synth = {}, const juce::String& endOfSynth = {})
     {
         juce::StringArray mistakes, types;
         const auto preset = readInstrumentPreset (start + synth + R"(
           <Processor Type="SineSynth" ID="Sine">
             <ChildProcessors>
-              <Processor Type="ModulatorChain" ID="GainModulation"><ChildProcessors><Processor Type="Velocity" ID="Velocity"/></ChildProcessors></Processor>
+              <Processor Type="ModulatorChain" ID="GainModulation"><ChildProcessors><Processor ID="Modulator" Type=)" + modulator.quoted() + R"(/></ChildProcessors></Processor>
             </ChildProcessors>
           </Processor>)" + endOfSynth + end, {}, mistakes);
 
@@ -71,8 +71,9 @@ TEST_CASE ("preset.xml: a synthesiser whose gain chain has only other modulators
         return types.joinIntoString (" ");
     };
 
-    CHECK (readEnvelopes ("", "") == "Velocity SimpleEnvelope");
-    CHECK (readEnvelopes ("<Processor Type=\"SynthGroup\" ID=\"Group\"><ChildProcessors>", "</ChildProcessors></Processor>") == "Velocity");     // the group has one
+    CHECK (readEnvelopes ("Velocity") == "Velocity SimpleEnvelope");
+    CHECK (readEnvelopes ("ScriptEnvelopeModulator") == "ScriptEnvelopeModulator");
+    CHECK (readEnvelopes ("Velocity", "<Processor Type=\"SynthGroup\" ID=\"Group\"><ChildProcessors>", "</ChildProcessors></Processor>") == "Velocity");     // the group has one
 }
 
 TEST_CASE ("preset.xml: mistakes are told with their line")
@@ -97,11 +98,9 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         { start + "<Processor Type=\"WaveSynth\" ID=\"Wave\" WaveForm1=\"saw\"/>\n" + end, "preset.xml: line 5: WaveSynth has a number as WaveForm1 (1 = sine, 2 = triangle, 3 = saw, " },
         { start + "<Processor Type=\"WaveSynth\" ID=\"Wave\" WaveForm1=\"10\"/>\n" + end, "preset.xml: line 5: WaveSynth has a number as WaveForm1 (1 = sine, " },
 
-        // Notes that would never begin, and modulators that would follow nothing
-        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors>\n<Processor Type=\"ModulatorChain\" ID=\"GainModulation\"><ChildProcessors><Processor Type=\"AHDSR\" ID=\"A\" Monophonic=\"1\"/>"
-                  "</ChildProcessors></Processor></ChildProcessors></Processor>\n" + end, "preset.xml: line 6: \"Sine\" has only envelopes that its notes share (Monophonic)." },
+        // Modulators that would follow nothing
         { start + "<Processor Type=\"GlobalModulatorContainer\" ID=\"All\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"Global Modulators\"><ChildProcessors>"
-                  "<Processor Type=\"LFO\" ID=\"Slow\"/><Processor Type=\"Velocity\" ID=\"Hard\"/></ChildProcessors></Processor></ChildProcessors></Processor>"
+                  "<Processor Type=\"LFO\" ID=\"Slow\"/><Processor Type=\"Velocity\" ID=\"Hard\"/><Processor Type=\"AHDSR\" ID=\"Swell\"/></ChildProcessors></Processor></ChildProcessors></Processor>"
                   "<Processor Type=\"SineSynth\" ID=\"Sine\"><ChildProcessors><Processor Type=\"ModulatorChain\" ID=\"PitchModulation\"><ChildProcessors>\n"
                   "<Processor Type=\"GlobalTimeVariantModulator\" ID=\"Vibrato\" Connection=\"All:Hard\"/></ChildProcessors></Processor></ChildProcessors></Processor>\n" + end,
           "preset.xml: line 6: \"Vibrato\", Connection: There is no global modulator \"All:Hard\" for it, but All:Slow" },

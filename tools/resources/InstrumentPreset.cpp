@@ -7,6 +7,7 @@
 #include "core/factory/NamedValues.h"
 #include "core/modulation/EnvelopeModulator.h"
 #include "core/modulation/ModulatorChain.h"
+#include "core/modulation/TimeVariantModulator.h"
 #include "core/modulation/VoiceStartModulator.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/Chain.h"
@@ -325,32 +326,22 @@ private:
     /** No note of a synthesiser starts without an envelope: unless the text has one, that of a new module stays. */
     void keepEnvelope (juce::ValueTree chainTree, const juce::ValueTree& newOnes, ModulatorChain& chain)
     {
-        const auto isParted = [] (const auto& synth) { return synth.getParent().getParent()[Type].toString() == "SynthGroup"; };      // the group has it
+        const auto synth = chainTree.getParent().getParent();
+        const auto isPartOfGroup = synth.getParent().getParent()[Type].toString() == "SynthGroup";      // the group has the envelope
 
-        if (newOnes.getNumChildren() == 0 || isParted (chainTree.getParent().getParent()))
+        if (newOnes.getNumChildren() == 0 || isPartOfGroup)
             return;
 
-        auto children = chainTree.getOrCreateChildWithName (ChildProcessors, nullptr);
-        auto hasOneForAllNotes = false;
-
-        for (const auto& child : children)
+        auto modulators = chainTree.getOrCreateChildWithName (ChildProcessors, nullptr);
+        const auto isEnvelope = [&chain] (const auto& child)
         {
             const auto module = chain.getFactoryType()->createProcessorByType (child[Type].toString(), child[ID].toString());
+            return dynamic_cast<EnvelopeModulator*> (module.get()) != nullptr;
+        };
 
-            if (dynamic_cast<EnvelopeModulator*> (module.get()) == nullptr)
-                continue;
-
-            if (static_cast<int> (child["Monophonic"]) == 0)
-                return;
-
-            hasOneForAllNotes = true;
-        }
-
-        if (hasOneForAllNotes)
-            tell (chainTree, ID, chainTree.getParent().getParent()[ID].toString().quoted() + " has only envelopes that its notes share (Monophonic). Add one that isn't: it says how long each note sounds");
-        else
+        if (std::none_of (modulators.begin(), modulators.end(), isEnvelope))
             for (const auto& envelope : newOnes)
-                children.appendChild (envelope.createCopy(), nullptr);
+                modulators.appendChild (envelope.createCopy(), nullptr);
     }
 
     /** Completes the modules of a chain, which stand behind its parts. Nothing else has any. */
@@ -404,8 +395,12 @@ private:
 
         if (const auto* follower = dynamic_cast<GlobalModulator*> (&made))
             followers.emplace_back (module, follower->getModulatorType() == GlobalModulator::VoiceStart);
-        else if (synth[Type].toString() == "GlobalModulatorContainer" && chain[Type].toString() == "ModulatorChain")
-            (dynamic_cast<VoiceStartModulator*> (&made) != nullptr ? globalNoteModulators : globalMovingModulators).add (synth[ID].toString() + ":" + module[ID].toString());
+        else if (synth[Type].toString() != "GlobalModulatorContainer" || chain[Type].toString() != "ModulatorChain")
+            return;
+        else if (dynamic_cast<VoiceStartModulator*> (&made) != nullptr)
+            globalNoteModulators.add (synth[ID].toString() + ":" + module[ID].toString());
+        else if (dynamic_cast<TimeVariantModulator*> (&made) != nullptr)        // nobody can follow an envelope
+            globalMovingModulators.add (synth[ID].toString() + ":" + module[ID].toString());
     }
 
     const juce::ValueTree& scripts;

@@ -6,6 +6,8 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "modules/effects/ConvolutionEffect.h"
+#include "modules/synths/GlobalModulatorContainer.h"
+#include "modules/synths/MacroModulationSource.h"
 #include "tools/resources/InstrumentFiles.h"
 
 OpenedInstrument::OpenedInstrument (const Places& p) : places (p), presets (p.instrument.getChildFile ("presets")), folder (p.instrument)
@@ -35,13 +37,29 @@ void OpenedInstrument::readFiles (const orva::InstrumentTexts& texts)
     folder = made.folder;
 }
 
-/** A new convolution lets no direct sound pass, so without an impulse all before it is silent. Scripts have had their turn to load one. */
-static void tellOfMissingImpulses (orva::FrontendProcessor& plugin)
+/** Tells of modules that silence what a maker expects to hear. Scripts have had their turn to change them. */
+static void tellOfSilence (orva::FrontendProcessor& plugin)
 {
+    const auto warn = [&plugin] (const orva::Processor& module, const juce::String& reason)
+    {
+        plugin.getCodeHandler().writeToConsole ("Warning: " + module.getId().quoted() + " " + reason, orva::CodeHandler::Message, nullptr);
+    };
+
+    // A new convolution lets no direct sound pass
     for (orva::Processor::Iterator<orva::ConvolutionEffect> effects (plugin.getMainSynthChain()); auto* effect = effects.getNextProcessor();)
         if (effect->getDisplayedFile().reference.isEmpty() && effect->getAttribute (orva::ConvolutionEffect::DryGain) <= -100.0f && ! effect->isBypassed())
-            plugin.getCodeHandler().writeToConsole ("Warning: " + effect->getId().quoted() + " silences all that goes through it: it has no FileName, such as \"{PROJECT_FOLDER}room.wav\" for a file of audio/",
-                                                    orva::CodeHandler::Message, nullptr);
+            warn (*effect, "silences all that goes through it: it has no FileName, such as \"{PROJECT_FOLDER}room.wav\" for a file of audio/");
+
+    const auto playsNotes = [] (orva::ModulatorSynth& synth)
+    {
+        return synth.getGroup() == nullptr && dynamic_cast<orva::ModulatorSynthChain*> (&synth) == nullptr
+            && dynamic_cast<orva::GlobalModulatorContainer*> (&synth) == nullptr && dynamic_cast<orva::MacroModulationSource*> (&synth) == nullptr;
+    };
+
+    // No note starts without an envelope of its own
+    for (orva::Processor::Iterator<orva::ModulatorSynth> synths (plugin.getMainSynthChain()); auto* synth = synths.getNextProcessor();)
+        if (playsNotes (*synth) && ! synth->isBypassed() && ! synth->getGainChain()->hasPolyEnvelopes())
+            warn (*synth, "plays no notes: its \"GainModulation\" has no envelope that is on and that notes don't share (Monophonic=\"0\")");
 }
 
 void OpenedInstrument::restart()
@@ -59,7 +77,7 @@ void OpenedInstrument::restart()
     resources.clear();
     plugin = orva::createFrontendProcessor ({ load ("preset.frame"), load ("externalFiles.frame"), load ("userPresets.frame"), load ("images.pool"),
                                               load ("audioFiles.pool"), load ("sampleMaps.pool"), load ("midiFiles.pool") });
-    tellOfMissingImpulses (*plugin);
+    tellOfSilence (*plugin);
 }
 
 /** The instrument's folder of presets is the user's. */

@@ -203,7 +203,8 @@ void SampleMap::closePoolEntry()
 
 void SampleMap::retryMissingMonolith()
 {
-    if (! isMonolithMissing())
+    // A file that is missing still was told when the map was loaded, and the user may have chosen to ignore it.
+    if (! isMonolithMissing() || findMissingSample().isNotEmpty())
         return;
 
     const auto numEdits = getNumEdits();
