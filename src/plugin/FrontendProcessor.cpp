@@ -93,6 +93,7 @@ FrontendProcessor::~FrontendProcessor()
     // The host's thread is not the one on which timers run.
     lock = std::make_unique<InstanceLock>();
 
+    getUserPresetHandler().getWriter().finishSaving();
     updater.stopTimer();
     beginDestruction();
 

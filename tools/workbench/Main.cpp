@@ -96,6 +96,7 @@ public:
           workbench (std::make_unique<orva::Workbench> (instrument)), instrumentWindow (opened.getPlugin(), player, workbench, closer)
     {
         showWorkbench (true);
+        workbench->grabKeyboardFocus();
         arrangeWindows();
     }
 
@@ -126,15 +127,15 @@ private:
         window.setContentNonOwned (workbench.get(), takesItsSize);
         window.setName (opened.getPlugin().getName() + " - workbench");
         window.setVisible (true);
-        workbench->grabKeyboardFocus();
 
-        // Not before the key or the button that wants it has returned, and the workbench has said so
-        workbench->makeInstanceAnew = [this] { startTimer (50); };
+        // Not before the key or the button that wants it has returned. Clicks into the instrument wait meanwhile, and go to the new instance.
+        workbench->makeInstanceAnew = [this] { startTimer (1); };
     }
 
     void timerCallback() override
     {
         stopTimer();
+        window.getPeer()->performAnyPendingRepaintsNow();       // the workbench says so
         makeInstanceAnew();
     }
 
@@ -159,6 +160,7 @@ private:
         const auto knobs = instrument.copyTurnedKnobs();        // they stay, as when a script is compiled
         const auto presetFile = opened.getPlugin().getUserPresetHandler().getCurrentPresetFile();
         const auto place = workbench->getPlace();
+        const auto hasKeyboard = window.isActiveWindow();       // or somebody types into the instrument
 
         player.stop();
         instrumentWindow.show (nullptr);
@@ -181,6 +183,9 @@ private:
         workbench->showPlace (place);
         workbench->showCompilation();
         showWorkbench (false);
+
+        if (hasKeyboard)
+            workbench->grabKeyboardFocus();
     }
 
     OpenedInstrument opened;

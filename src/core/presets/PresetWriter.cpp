@@ -10,25 +10,55 @@
 namespace orva
 {
 
+static bool hasName (const juce::File& preset)
+{
+    return preset != juce::File() && preset.getFileName() != PresetBrowserFileHelpers::extension;
+}
+
 PresetWriter::PresetWriter (UserPresetHandler& p, MainController& c) : presets (p), controller (c) {}
 
 void PresetWriter::savePreset (const juce::String& presetName)
 {
-    const auto save = [writer = WeakReference<Dispatchable> (this), presetName]
+    {
+        const juce::ScopedLock sl (lock);
+        waitingNames.push_back (presetName);
+    }
+
+    const auto save = [writer = WeakReference<Dispatchable> (this)]
     {
         auto* self = static_cast<PresetWriter*> (writer.get());
+        const auto name = self != nullptr ? self->takeNextName() : std::nullopt;
         juce::File file;
 
-        if (self == nullptr)
+        if (! name.has_value())
             return;
 
-        if (const auto result = self->findFileForSaving (presetName, file); result.failed())
+        if (const auto result = self->findFileForSaving (*name, file); result.failed())
             self->controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
         else
             self->writeUserPresetFile (file, true);
     };
 
     new DelayedFunctionCaller (save, 300);
+}
+
+void PresetWriter::finishSaving()
+{
+    while (const auto name = takeNextName())
+        if (juce::File file; findFileForSaving (*name, file).wasOk() && hasName (file))
+            replaceFile (file.getNonexistentSibling(), presets.createUserPresetTree(), false);
+}
+
+std::optional<juce::String> PresetWriter::takeNextName()
+{
+    const juce::ScopedLock sl (lock);
+
+    if (waitingNames.empty())
+        return {};
+
+    auto name = std::move (waitingNames.front());
+    waitingNames.pop_front();
+    return name;
 }
 
 juce::Result PresetWriter::findFileForSaving (const juce::String& presetName, juce::File& file) const
@@ -57,7 +87,7 @@ juce::Result PresetWriter::findFileForSaving (const juce::String& presetName, ju
 
 void PresetWriter::writeUserPresetFile (const juce::File& file, bool shouldNotify)
 {
-    if (file == juce::File() || file.getFileName() == PresetBrowserFileHelpers::extension)
+    if (! hasName (file))
         return controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
 
     // The sound that the user wanted to keep: hosts and controllers go on while a question is open.

@@ -221,6 +221,32 @@ TEST_CASE ("User presets: a file is only replaced on demand, and keeps its notes
     CHECK (instance.has (0.5f, 0.0f));
 }
 
+TEST_CASE ("User presets: an instance that goes saves first what it was asked to, and replaces nothing without a question")
+{
+    PresetInstance instance;
+    instance.set (0.25f, 0.0f);
+    const auto file = instance.save ("Mine");
+    const auto before = file.loadFileAsString();
+
+    instance.set (0.5f, 0.0f);
+
+    for (auto* name : { "Mine", "../Up", "Late" })
+        instance.presets.getWriter().savePreset (name);
+
+    instance.presets.getWriter().finishSaving();
+    CHECK (file.loadFileAsString() == before);
+    instance.set (0.0f, 0.0f);
+
+    for (auto* name : { "Mine(2).preset", "Late.preset" })
+    {
+        REQUIRE (instance.presets.loadUserPresetFile (file.getSiblingFile (name)));
+        CHECK (instance.has (0.5f, 0.0f));
+    }
+
+    pumpMessages (400);
+    CHECK (file.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles) == 3);
+}
+
 TEST_CASE ("User presets: what is saved can be found again")
 {
     PresetInstance instance;
