@@ -359,12 +359,19 @@ TEST_CASE ("missing and damaged monoliths are reported, silent, and used again w
     CHECK (overlay.take().startsWith ("Error at loading sample Keys.ch1"));
     CHECK_FALSE (f.getSound (0)->appliesToNote (0));
 
-    // The plug-in has started without its samples, and the user has brought them back.
+    // The plug-in has started without its samples, and the user ignores that
     auto& manager = f.instance.getSampleManager();
+    file.deleteFile();
+    manager.holdPreloadBack();
+    load();
+    CHECK (overlay.take() == "The sample Keys.ch1 wasn't found");
+    manager.preloadEverything();
+    CHECK (overlay.take().isEmpty());
+
+    // The next one finds them again: the user has brought them back
     manager.holdPreloadBack();
     load();
     overlay.take();
-    file.deleteFile();
     elsewhere.moveFileTo (file);
     manager.preloadEverything();
     CHECK (f.getSound (0)->appliesToNote (0));
