@@ -51,6 +51,18 @@ TEST_CASE ("global settings: defaults, what a file gives, and what is written at
     }
 }
 
+TEST_CASE ("global settings: a scale that can't be seen isn't taken")
+{
+    for (auto* factor : { "0", "-1", "nan", "inf", "1e9" })
+    {
+        CAPTURE (factor);
+        getFile ("GeneralSettings.xml").replaceWithText ("<GLOBAL_SETTINGS SCALE_FACTOR=\"" + juce::String (factor) + "\"/>");
+        HeadlessInstance instance;
+        instance.getGlobalSettingManager().loadGlobalSettings (&instance);
+        CHECK (instance.getGlobalSettingManager().getScaleFactor() == 1.0);
+    }
+}
+
 TEST_CASE ("global settings: an instance that closes later keeps what another one has changed")
 {
     getFile ("GeneralSettings.xml").deleteFile();
