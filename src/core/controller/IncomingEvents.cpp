@@ -16,40 +16,19 @@ void IncomingEvents::prepare()
     keptController.ensureSize (2048);       // as large as the one that the learned controllers take in exchange
 }
 
-/** "Reset all controllers", which many hosts send when they stop, brings what was played on a channel back to its rest: a song that ends
-    in a fade or a bend would leave the instrument silent or out of tune. Scripts and modules know only the controllers themselves. */
-template <typename Function>
-static void withReset (const OrvaEvent& event, Function&& add)
-{
-    if (event.isControllerOfType (121))
-    {
-        constexpr std::pair<int, int> rest[] { { 64, 0 }, { 66, 0 }, { 1, 0 }, { 11, 127 } };
-
-        const auto addAtSameTime = [&] (OrvaEvent reset)
-        {
-            reset.setTimeStamp (event.getTimeStamp());
-            add (reset);
-        };
-
-        for (const auto& [number, value] : rest)
-            addAtSameTime ({ OrvaEvent::Type::Controller, number, value, event.getChannel() });
-
-        addAtSameTime (OrvaEvent (juce::MidiMessage::pitchWheel (event.getChannel(), 8192)));
-    }
-
-    add (event);
-}
-
 void IncomingEvents::keep (const juce::MidiBuffer& midi)
 {
     controller.getKeyboardState().showMessages (midi);
 
     for (const auto message : midi)
         if (message.numBytes <= 3)
-            withReset (OrvaEvent (message.getMessage()), [&] (const OrvaEvent& event) { keep (event); });   // their time stamp is 0
+            keep (OrvaEvent (message.getMessage()));    // its time stamp is 0
 }
 
-static bool endsNotes (const OrvaEvent& event)  { return event.isNoteOff() || event.releasesAllKeys() || event.isPedal(); }
+static bool endsNotes (const OrvaEvent& event)
+{
+    return event.isNoteOff() || event.releasesAllKeys() || event.isPedal() || event.isControllerOfType (121);
+}
 
 static bool movesSameControl (const OrvaEvent& a, const OrvaEvent& b)
 {
@@ -66,12 +45,35 @@ void IncomingEvents::keep (const OrvaEvent& event)
     {
         if (other == event || movesSameControl (other, event))
         {
-            other = event;
+            // To the last place: a reset of all controllers may have come between the two.
+            std::rotate (&other, &other + 1, kept.end());
+            kept.end()[-1] = event;
             return;
         }
     }
 
     addTo (kept, event);
+}
+
+/** "Reset all controllers", which many hosts send when they stop, brings what was played on a channel back to its rest: a song that ends
+    in a fade or a bend would leave the instrument silent or out of tune. Scripts and modules know only the controllers themselves. Learned
+    knobs stay where they are, since the player hasn't moved them. */
+void IncomingEvents::addWithReset (const OrvaEvent& event)
+{
+    if (event.isControllerOfType (121))
+    {
+        const auto channel = event.getChannel();
+
+        for (auto reset : { OrvaEvent (OrvaEvent::Type::Controller, 64, 0, channel), OrvaEvent (OrvaEvent::Type::Controller, 66, 0, channel),
+                            OrvaEvent (OrvaEvent::Type::Controller, 1, 0, channel), OrvaEvent (OrvaEvent::Type::Controller, 11, 127, channel),
+                            OrvaEvent (juce::MidiMessage::channelPressureChange (channel, 0)), OrvaEvent (juce::MidiMessage::pitchWheel (channel, 8192)) })
+        {
+            reset.setTimeStamp (event.getTimeStamp());
+            addTo (waiting, reset);
+        }
+    }
+
+    addTo (waiting, event);
 }
 
 /** The events that came during a silence follow what was left of the block before it. Learned controllers move their knobs now. */
@@ -92,7 +94,7 @@ void IncomingEvents::takeKeptEvents()
         }
 
         event.setTimeStamp (waiting.isEmpty() ? 0 : waiting.end()[-1].getTimeStamp());
-        addTo (waiting, event);
+        addWithReset (event);
     }
 
     kept.clear();
@@ -167,7 +169,7 @@ void IncomingEvents::collect (juce::MidiBuffer& midi, int numSamples, int numRen
         event.setTimeStamp (juce::jmax (0, message.samplePosition - numRenderedAhead));
 
         if (! event.isEmpty())
-            withReset (event, [&] (const OrvaEvent& e) { addTo (waiting, e); });
+            addWithReset (event);
     }
 
     midi.clear();

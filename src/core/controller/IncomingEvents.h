@@ -53,6 +53,7 @@ private:
     static void addTo (OrvaEventBuffer&, const OrvaEvent&);
     void keep (const OrvaEvent&);
     void takeKeptEvents();
+    void addWithReset (const OrvaEvent&);
     void startWith (std::initializer_list<OrvaEvent>);
     void liftPedals();
 

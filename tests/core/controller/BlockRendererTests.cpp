@@ -224,7 +224,9 @@ TEST_CASE ("block step: a host that resets all controllers brings pedals, expres
         midi.addEvent (juce::MidiMessage::controllerEvent (1, 64, 127), 0);
         instance.renderBlock (audio, midi);
         instance.root.received.clear();
-        midi.addEvent (juce::MidiMessage::controllerEvent (1, 121, 0), 0);
+
+        for (const auto& [number, value] : { std::pair (11, 20), std::pair (121, 0), std::pair (11, 90) })
+            midi.addEvent (juce::MidiMessage::controllerEvent (1, number, value), 0);
 
         if (isSilent)
         {
@@ -244,6 +246,8 @@ TEST_CASE ("block step: a host that resets all controllers brings pedals, expres
             CHECK (hears ([&] (auto& e) { return e.isControllerOfType (number) && e.getControllerValue() == value; }));
 
         CHECK (hears ([] (auto& e) { return e.isPitchBend() && e.getPitchBendValue() == 8192; }));
+        CHECK (hears ([] (auto& e) { return e.isChannelPressure() && e.getAftertouchValue() == 0; }));
+        CHECK (instance.root.received.back().event.getControllerValue() == 90);     // played behind the reset
     }
 }
 

@@ -175,6 +175,35 @@ TEST_CASE ("A host that stops its song teaches no knob, and ends all notes whate
     CHECK_FALSE (t.send (123, 0));
 }
 
+TEST_CASE ("A host that resets all controllers moves no learned knob, also while the instrument is silent")
+{
+    for (const auto isSilent : { false, true })
+    {
+        AutomationTest t;
+        t.instance.prepareForPlayback (48000.0, 64);
+        t.assign (1, ModulatorSynth::Gain, { 0.0, 1.0 });
+        t.send (1, 127);
+        t.handler.setPendingLearn (&t.root, ModulatorSynth::Balance, { -1.0, 1.0 }, -1);
+
+        juce::AudioBuffer<float> audio (2, 64);
+        juce::MidiBuffer midi;
+        t.instance.renderBlock (audio, midi);
+        midi.addEvent (juce::MidiMessage::controllerEvent (1, 121, 0), 0);
+
+        if (isSilent)
+        {
+            const SuspendHelpers::ScopedTicket ticket (&t.instance);
+            t.instance.renderBlock (audio, midi);
+        }
+
+        for (int i = 0; i < 5; ++i)
+            t.instance.renderBlock (audio, midi);
+
+        CHECK (t.gain() == 1.0f);
+        CHECK (t.handler.isLearning (&t.root, ModulatorSynth::Balance));
+    }
+}
+
 TEST_CASE ("Assignments survive saving and loading")
 {
     AutomationTest t;
