@@ -77,21 +77,21 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
 
     controller->getDebugLogger().logParameterChange (component.getName(), value);
 
-    // A slider pack's callback gets a number instead.
-    const auto isItsValue = value == component.getValue();
+    // A slider pack's callback gets the number of a slider instead, and that of a momentary button each press and release.
+    const auto followsValue = component.getValue().isArray() == value.isArray() && ! component.answersOnlyPeople();
 
-    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, isItsValue, numAtOnce = component.numCallbacksAtOnce.load()] (ScriptTaskTarget*)
+    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, followsValue, numAtOnce = component.numCallbacksAtOnce.load()] (ScriptTaskTarget*)
     {
         const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
         const juce::ScopedValueSetter<Relaxed<bool>> running (callbackFlag, true);
 
         // While this waited, a preset, a script or the host may have moved the control.
-        const auto newest = isItsValue && kept->numCallbacksAtOnce != numAtOnce ? kept->getValue() : value;
         const auto numInBlocks = numCallbacksInBlocks.load();
+        const auto newest = followsValue && kept->numCallbacksAtOnce != numAtOnce ? kept->getValue() : value;
         script->runControlCallback (*kept, newest);
 
-        // So may the host now: the script hears of the newest value last.
-        if (const auto present = kept->getValue(); isItsValue && numCallbacksInBlocks != numInBlocks && present != newest)
+        // So may the host since then: the script hears of the newest value last.
+        if (const auto present = kept->getValue(); followsValue && numCallbacksInBlocks != numInBlocks && present != newest)
             script->runControlCallback (*kept, present);
 
         return script->getLastResult();

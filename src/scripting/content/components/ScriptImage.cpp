@@ -1,6 +1,7 @@
 #include "scripting/content/components/ScriptImage.h"
 
 #include "scripting/content/components/PropertyChoices.h"
+#include "scripting/engine/api/CallbackArgument.h"
 
 namespace orva::ScriptingApi
 {
@@ -38,6 +39,12 @@ void ScriptImage::deactivateDefaultProperties()
 {
     deactivate ({ PropertyIndex::bgColour, PropertyIndex::itemColour, PropertyIndex::itemColour2, PropertyIndex::max, PropertyIndex::min,
                   PropertyIndex::defaultValue, PropertyIndex::textColour, PropertyIndex::macroControl, PropertyIndex::linkedTo });
+}
+
+std::optional<int> ScriptImage::getMovingPart (const juce::var& mouseEvent) const
+{
+    const auto* event = dynamic_cast<const CallbackArgument*> (mouseEvent.getObject());
+    return event != nullptr && event->isMovement ? std::optional (0) : std::nullopt;
 }
 
 juce::StringArray ScriptImage::getPropertyChoices (int index) const

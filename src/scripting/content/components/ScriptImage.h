@@ -21,6 +21,7 @@ public:
     static juce::Identifier getClassType()                  { return "ScriptImage"; }
     juce::Identifier getObjectName() const override         { return getClassType(); }
     bool answersOnlyPeople() const override                 { return ! getPropertyByIndex (PropertyIndex::saveInPreset); }
+    std::optional<int> getMovingPart (const juce::var& mouseEvent) const override;
     juce::String getValueAsText() const override            { return getPropertyByIndex (Index::fileName).toString(); }
     juce::StringArray getPropertyChoices (int index) const override;
 
