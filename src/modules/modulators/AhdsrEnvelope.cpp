@@ -259,8 +259,11 @@ void AhdsrEnvelope::calculateBlock (int startValue, int numValues)
     auto& state = getEnvelopeState (currentVoice);
     auto* values = getCalculatedValues() + startValue;
 
+    // What a decay has left is passed in one step, wherever the block begins.
     if (state.settingsVersion != settingsVersion)
         applySettings (state);
+    else if (state.state == State::Sustain)
+        state.value = state.sustainLevel;
 
     if (state.state == State::Sustain)
         fillSustain (state, values, numValues);
@@ -272,12 +275,9 @@ void AhdsrEnvelope::calculateBlock (int startValue, int numValues)
         showState (state.state);
 }
 
-/** A new sustain level is reached within the block. What a decay has left is passed in one step, wherever the block begins. */
+/** A new sustain level is reached within the block. */
 void AhdsrEnvelope::fillSustain (AhdsrEnvelopeState& s, float* values, int numValues) const noexcept
 {
-    if (std::abs (s.sustainLevel - s.value) <= endOfDecay)
-        s.value = s.sustainLevel;
-
     const auto step = (s.sustainLevel - s.value) / numValues;
 
     for (int i = 0; i < numValues; ++i)

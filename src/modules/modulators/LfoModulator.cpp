@@ -222,8 +222,8 @@ void LfoModulator::calculateBlock (int startValue, int numValues)
     for (int i = 0; i < numValues; ++i)
     {
         followFrequencyModulation (startValue + i);
-        const auto wave = 1.0f - calculateWaveValue();
-        values[i] = smoother.next (neutral + (wave - neutral) * nextFadeInGain());
+        const auto distance = calculateWaveValue() - (1.0f - neutral);
+        values[i] = smoother.next (neutral - distance * nextFadeInGain());
         phase += phaseStep;
     }
 
@@ -330,7 +330,7 @@ void LfoModulator::applyIntensityModulation (float* values, int startValue, int 
     for (int i = 0; i < numValues; ++i)
     {
         const auto depth = chain.getValueAt ((startValue + i) * samplesPerValue);
-        values[i] = neutral + (values[i] - neutral) * depth;
+        values[i] = values[i] * depth + neutral - neutral * depth;
     }
 }
 
