@@ -13,6 +13,8 @@ namespace orva
 
 using State = KillStateHandler::State;
 
+static constexpr juce::uint32 longestWaitForRequests = 1000;     // milliseconds
+
 void OfflineWait::waitForPendingWork (int numChannels)
 {
     if (! isWorkPending())
@@ -43,18 +45,18 @@ void OfflineWait::waitForPendingWork (int numChannels)
     output.playEnding (ending);
 }
 
-bool OfflineWait::isWorkPending() const noexcept
+bool OfflineWait::isLoading() const noexcept
 {
     const auto& killState = controller.getKillStateHandler();
-    return killState.getNumTickets() != 0 || killState.isStateRestoreActive() || controller.getJavascriptThreadPool().getNumUrgentTasks() != 0
-        || hasRequests();
+    return killState.getNumTickets() != 0 || killState.isStateRestoreActive() || controller.getJavascriptThreadPool().getNumUrgentTasks() != 0;
 }
+
+bool OfflineWait::isWorkPending() const noexcept      { return isLoading() || hasRequests(); }
 
 /** Some hosts do nothing on the message thread until the song is over. Then requests wait that long, too. */
 bool OfflineWait::hasRequests() const noexcept
 {
-    constexpr juce::uint32 longestAnswer = 1000;
-    const auto isAnswerLate = *isDelivering && juce::Time::getMillisecondCounter() - timeOfDelivery > longestAnswer;
+    const auto isAnswerLate = *isDelivering && juce::Time::getMillisecondCounter() - timeOfDelivery > longestWaitForRequests;
     return ! isAnswerLate && controller.getLockFreeDispatcher().hasRequests();
 }
 
@@ -105,7 +107,8 @@ bool OfflineWait::waitUntilDone (juce::AudioBuffer<float>& ending, int& numFaded
 
         const auto standstill = (int) (juce::Time::getMillisecondCounter() - lastChange);
 
-        if (standstill > longestStandstill)
+        // Two controls whose callbacks ask for each other do so without end until the first block has begun.
+        if (standstill > (isLoading() ? longestStandstill : (int) longestWaitForRequests))
             return false;
 
         deliverRequests();

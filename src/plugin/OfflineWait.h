@@ -30,6 +30,7 @@ private:
         double loaded = 0.0;
     };
 
+    bool isLoading() const noexcept;
     bool isWorkPending() const noexcept;
     Progress getProgress() const noexcept;
     bool waitUntilDone (juce::AudioBuffer<float>& ending, int& numFaded);

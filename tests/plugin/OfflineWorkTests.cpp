@@ -306,6 +306,23 @@ TEST_CASE ("offline: a host whose message thread waits for the song gets it")
     CHECK (juce::Time::getMillisecondCounter() - start < 8000);
 }
 
+TEST_CASE ("offline: controls that ask for each other hold a new song up for a moment only")
+{
+    OfflineHost host (R"(
+        const var left = Content.addKnob ("Left", 0, 0);
+        const var right = Content.addKnob ("Right", 0, 50);
+        inline function turnOther (control, value) { local other = control == left ? right : left; other.setValue (value); other.changed(); }
+        left.setControlCallback (turnOther);
+        right.setControlCallback (turnOther);)");
+
+    const auto start = juce::Time::getMillisecondCounter();
+
+    for (int i = 0; i < 20; ++i)
+        CHECK (host.render (60).getMagnitude (0, 512) > 0.01f);
+
+    CHECK (juce::Time::getMillisecondCounter() - start < 5000);
+}
+
 TEST_CASE ("offline: all modules play the same each time, also where scripts move controls")
 {
     static const InstrumentResources all { allmodules::preset, allmodules::externalFiles, allmodules::userPresets, allmodules::images,
