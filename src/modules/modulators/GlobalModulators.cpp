@@ -1,7 +1,14 @@
 #include "modules/modulators/GlobalModulators.h"
+#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
+
+/** A pitch stays in tune while the vibrato that it follows is switched off. A volume follows that to 1, through its curve. */
+static bool isFollowed (const GlobalModulatorContainer::SharedValues* source, const Modulation& reader) noexcept
+{
+    return source != nullptr && (source->isMoving() || reader.getMode() == Modulation::GainMode);
+}
 
 GlobalVoiceStartModulator::GlobalVoiceStartModulator (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), GlobalModulatorOfKind (controller, id, voices, m)
@@ -12,7 +19,7 @@ GlobalVoiceStartModulator::GlobalVoiceStartModulator (MainController* controller
 float GlobalVoiceStartModulator::calculateVoiceStartValue (const OrvaEvent& event)
 {
     const auto* source = getSource();
-    return source != nullptr ? shapeVoiceValue (source->getNoteValue (event.getNoteNumber())) : 1.0f;
+    return isFollowed (source, *this) ? shapeVoiceValue (source->getNoteValue (event.getNoteNumber())) : getNeutralRawValue (*this);
 }
 
 //==============================================================================
@@ -25,7 +32,7 @@ GlobalStaticTimeVariantModulator::GlobalStaticTimeVariantModulator (MainControll
 float GlobalStaticTimeVariantModulator::calculateVoiceStartValue (const OrvaEvent& event)
 {
     const auto* source = getSource();
-    return source != nullptr ? shapeVoiceValue (source->getValueAt (event.getTimeStamp())) : 1.0f;
+    return isFollowed (source, *this) ? shapeVoiceValue (source->getValueAt (event.getTimeStamp())) : getNeutralRawValue (*this);
 }
 
 //==============================================================================
@@ -40,14 +47,14 @@ void GlobalTimeVariantModulator::calculateBlock (int startValue, int numValues)
     auto* values = getCalculatedValues() + startValue;
     const auto* source = getSource();
 
-    if (const auto* block = source != nullptr ? source->getBlockValues (startValue, numValues) : nullptr)
+    if (const auto* block = isFollowed (source, *this) ? source->getBlockValues (startValue, numValues) : nullptr)
     {
         std::copy_n (block, numValues, values);
         shapeBlock (values, numValues);
     }
     else
     {
-        juce::FloatVectorOperations::fill (values, 1.0f, numValues);
+        juce::FloatVectorOperations::fill (values, getNeutralRawValue (*this), numValues);
     }
 }
 

@@ -142,7 +142,7 @@ void GlobalModulatorContainer::prepareToPlay (double sampleRate, int samplesPerB
 
     for (auto& source : sources)
     {
-        source.isNeutral = false;
+        source.values->isNeutral = false;
 
         if (dynamic_cast<const TimeVariantModulator*> (source.modulator) != nullptr)
             source.values->blockValues.resize (scratchValues.size(), 1.0f);
@@ -185,7 +185,7 @@ void GlobalModulatorContainer::prepareSubBlock (int startSample, int numSamples)
 
         if (auto* modulator = gainChain->hasTimeVariants() ? findActive (active, source.modulator) : nullptr)
         {
-            source.isNeutral = false;
+            source.values->isNeutral = false;
             Vector::fill (values.data() + start, 1.0f, num);
             modulator->setCalculationTarget (scratchValues.data());
             modulator->calculateBlock (start, num);
@@ -193,9 +193,9 @@ void GlobalModulatorContainer::prepareSubBlock (int startSample, int numSamples)
 
             modulator->blockValue = modulator->displayLevels[1] = values[static_cast<size_t> (start)];
         }
-        else if (! source.isNeutral)
+        else if (! source.values->isNeutral)
         {
-            source.isNeutral = true;
+            source.values->isNeutral = true;
             std::fill (values.begin(), values.end(), 1.0f);
         }
     }

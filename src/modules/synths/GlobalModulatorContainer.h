@@ -22,6 +22,9 @@ public:
         /** False once the modulator has left the container. */
         bool isInUse() const noexcept                                { return inUse; }
 
+        /** Audio thread: false while the modulator is switched off. Then its block holds nothing but ones. */
+        bool isMoving() const noexcept                               { return ! isNeutral; }
+
         /** Of the latest note on this key; 1 where there is no such value. */
         float getNoteValue (int noteNumber) const noexcept           { return isVoiceStart && juce::isPositiveAndBelow (noteNumber, 128) ? noteValues[static_cast<size_t> (noteNumber)] : 1.0f; }
 
@@ -42,7 +45,7 @@ public:
         friend class GlobalModulatorContainer;
 
         std::atomic<bool> inUse { true };
-        bool isVoiceStart = false;
+        bool isVoiceStart = false, isNeutral = false;
         std::array<float, 128> noteValues {};
         std::vector<float> blockValues;
     };
@@ -69,7 +72,6 @@ private:
     {
         const Processor* modulator;
         std::shared_ptr<SharedValues> values;
-        bool isNeutral = false;    // its block holds nothing but ones
     };
 
     void processorChanged (EventType, Processor*) override;

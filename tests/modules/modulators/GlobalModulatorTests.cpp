@@ -115,6 +115,45 @@ TEST_CASE ("global modulators say what their container's modulators say")
     CHECK (t.timeVariant.blockValue == 1.0f);
 }
 
+TEST_CASE ("a pitch is in tune while the global modulator that it follows is missing or switched off")
+{
+    GlobalTest t;
+    auto& vibrato = t.add<GlobalTimeVariantModulator> (*t.sine.getPitchChain(), "Vibrato", Modulation::PitchMode);
+    auto& frozen = t.add<GlobalStaticTimeVariantModulator> (*t.sine.getPitchChain(), "FrozenPitch", 8, Modulation::PitchMode);
+    const OrvaEvent note (OrvaEvent::Type::NoteOn, 60, 127);
+
+    const auto checkPitch = [&] (float octaves)
+    {
+        t.render ({ GlobalTest::moveWheel (16383), note });
+        t.render();
+
+        std::array<float, 8> values {};
+        vibrato.setCalculationTarget (values.data());
+        vibrato.calculateBlock (0, 8);
+        CHECK (vibrato.getContribution (values.back()) == doctest::Approx (octaves));
+        CHECK (frozen.getContribution (frozen.calculateVoiceStartValue (note)) == doctest::Approx (octaves));
+    };
+
+    for (const auto isBipolar : { true, false })
+    {
+        for (Modulation* reader : std::initializer_list<Modulation*> { &vibrato, &frozen })
+        {
+            reader->setBipolar (isBipolar);
+            reader->setIntensity (1.0f);
+        }
+
+        if (isBipolar)
+            checkPitch (0.0f);
+
+        vibrato.connectToGlobalModulator ("Globals:Wheel");
+        frozen.connectToGlobalModulator ("Globals:Wheel");
+        checkPitch (1.0f);
+        t.wheel.setBypassed (true, juce::dontSendNotification);
+        checkPitch (0.0f);
+        t.wheel.setBypassed (false, juce::dontSendNotification);
+    }
+}
+
 TEST_CASE ("the connection of a global modulator is saved, and ends with its target")
 {
     GlobalTest t;
