@@ -27,7 +27,8 @@ InstanceLock::InstanceLock()
     }
 }
 
-/** False when the message thread does nothing for half a second, without one of our instances being the reason. */
+/** False when the message thread doesn't answer for two seconds, and not because of another instance. A host may also just be busy: it shouldn't
+    wake up while timers find a half-built instance. */
 bool InstanceLock::lockMessages()
 {
     messages.emplace();
@@ -42,13 +43,15 @@ bool InstanceLock::lockMessages()
 
     std::thread patience ([&]
     {
-        for (int numSteps = 0; numSteps < 10; ++numSteps)
+        constexpr int step = 50;
+
+        for (int waited = 0; waited < 2000; waited += step)
         {
-            if (isDecided.wait (50))
+            if (isDecided.wait (step))
                 return;
 
             if (const std::unique_lock isNobodyAtWork (turns, std::try_to_lock); ! isNobodyAtWork)
-                numSteps = 0;
+                waited = 0;
         }
 
         messages->abort();
@@ -58,14 +61,19 @@ bool InstanceLock::lockMessages()
     isDecided.signal();
     patience.join();
 
-    if (! isLocked && ! isMessageThreadStuck.exchange (true))
-        juce::MessageManager::callAsync ([]
-        {
-            isMessageThreadStuck = false;
-            const std::scoped_lock waitForOthers (turns);
-        });
+    if (isLocked || isMessageThreadStuck.exchange (true))
+        return isLocked;
 
-    return isLocked;
+    // The message may also be deleted unread, when the last instance goes.
+    struct Answer { ~Answer()   { isMessageThreadStuck = false; } };
+
+    const auto isPosted = juce::MessageManager::callAsync ([answer = std::make_shared<Answer>()]() mutable
+    {
+        answer.reset();
+        const std::scoped_lock waitForOthers (turns);
+    });
+
+    return ! isPosted;      // without a message thread there is nobody to keep away
 }
 
 } // namespace orva
