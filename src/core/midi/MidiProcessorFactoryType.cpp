@@ -8,6 +8,9 @@
 namespace orva
 {
 
+/** It and those behind it are scripts in C++, which have a menu of their own. */
+static const juce::Identifier firstHardcodedType ("LegatoWithRetrigger");
+
 const FactoryType::TypeList& MidiProcessorFactoryType::getAllTypes() const
 {
     static const TypeList types (std::initializer_list<TypeEntry> {
@@ -47,7 +50,7 @@ int MidiProcessorFactoryType::fillTypeMenu (juce::PopupMenu& menu, int firstItem
 
     for (const auto& type : getAllowedTypes())
     {
-        const auto isHardcoded = indexOfType (type.typeId) >= firstHardcodedType;
+        const auto isHardcoded = indexOfType (type.typeId) >= indexOfType (firstHardcodedType);
         (isHardcoded ? hardcodedScripts : menu).addItem (itemId++, type.displayName);
     }
 

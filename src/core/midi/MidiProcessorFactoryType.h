@@ -15,11 +15,8 @@ public:
     const TypeList& getAllTypes() const override;
     std::unique_ptr<Processor> createProcessor (int typeIndex, const juce::String& id) const override;
 
-    /** The first three types, then a sub-menu "Hardcoded Scripts". */
+    /** Scripts in C++ stand in a sub-menu, "Hardcoded Scripts". */
     int fillTypeMenu (juce::PopupMenu&, int firstItemId) const override;
-
-    /** Types from this index on are built-in scripted processors. */
-    static constexpr int firstHardcodedType = 3;
 };
 
 } // namespace orva

@@ -8,9 +8,9 @@ const NodeFactory& getAnalyseFactory()
 {
     using namespace analyse;
 
-    static const NodeFactory factory ("analyse", std::array<NodeFactory::Row, 2> {{
+    static const NodeFactory factory ("analyse", std::to_array<NodeFactory::Row> ({
         { "fft", getFft },
-        { "oscilloscope", getOscilloscope } }});
+        { "oscilloscope", getOscilloscope } }));
 
     return factory;
 }

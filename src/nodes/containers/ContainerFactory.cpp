@@ -21,7 +21,7 @@ static NodeForms getContainerForms()
 
 const NodeFactory& getContainerFactory()
 {
-    static const NodeFactory factory ("container", std::array<NodeFactory::Row, 18> {{
+    static const NodeFactory factory ("container", std::to_array<NodeFactory::Row> ({
         { "chain", getContainerForms<ChainNode> },
         { "split", getContainerForms<SplitNode> },
         { "multi", getContainerForms<MultiChannelNode> },
@@ -39,7 +39,7 @@ const NodeFactory& getContainerFactory()
         { "fix32_block", getContainerForms<FixedBlockNode<32>> },
         { "fix64_block", getContainerForms<FixedBlockNode<64>> },
         { "fix128_block", getContainerForms<FixedBlockNode<128>> },
-        { "fix256_block", getContainerForms<FixedBlockNode<256>> } }});
+        { "fix256_block", getContainerForms<FixedBlockNode<256>> } }));
 
     return factory;
 }

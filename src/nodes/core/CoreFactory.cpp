@@ -10,7 +10,7 @@ const NodeFactory& getCoreFactory()
 {
     using namespace core;
 
-    static const NodeFactory factory ("core", std::array<NodeFactory::Row, 19> {{
+    static const NodeFactory factory ("core", std::to_array<NodeFactory::Row> ({
         { "soul", getSoul },
         { "seq", getSequencer },
         { "ramp", getRamp },
@@ -29,7 +29,7 @@ const NodeFactory& getCoreFactory()
         { "tempo_sync", getTempoSync },
         { "timer", getTimer },
         { "midi", getMidiSource },
-        { "smoother", getSmoother } }});
+        { "smoother", getSmoother } }));
 
     return factory;
 }

@@ -8,11 +8,11 @@ const NodeFactory& getDynamicsFactory()
 {
     using namespace dynamics;
 
-    static const NodeFactory factory ("dynamics", std::array<NodeFactory::Row, 4> {{
+    static const NodeFactory factory ("dynamics", std::to_array<NodeFactory::Row> ({
         { "gate", getGate },
         { "comp", getCompressor },
         { "limiter", getLimiter },
-        { "envelope_follower", getEnvelopeFollower } }});
+        { "envelope_follower", getEnvelopeFollower } }));
 
     return factory;
 }

@@ -17,7 +17,7 @@ const NodeFactory& getFiltersFactory()
 {
     using namespace filters;
 
-    static const NodeFactory factory ("filters", std::array<NodeFactory::Row, 11> {{
+    static const NodeFactory factory ("filters", std::to_array<NodeFactory::Row> ({
         { "one_pole", getFilter<SimpleOnePoleSubType> },
         { "svf", getFilter<StateVariableFilterSubType> },
         { "svf_eq", getFilter<StateVariableEqSubType> },
@@ -28,7 +28,7 @@ const NodeFactory& getFiltersFactory()
         { "allpass", getFilter<PhaseAllpassSubType> },
         { "linkwitzriley", getFilter<LinkwitzRiley> },
         { "convolution", getConvolution },
-        { "fir", getFir } }});
+        { "fir", getFir } }));
 
     return factory;
 }

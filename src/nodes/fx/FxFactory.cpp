@@ -8,12 +8,12 @@ const NodeFactory& getFxFactory()
 {
     using namespace fx;
 
-    static const NodeFactory factory ("fx", std::array<NodeFactory::Row, 5> {{
+    static const NodeFactory factory ("fx", std::to_array<NodeFactory::Row> ({
         { "sampleandhold", getSampleAndHold },
         { "bitcrush", getBitCrush },
         { "haas", getHaas },
         { "phase_delay", getPhaseDelay },
-        { "reverb", getReverb } }});
+        { "reverb", getReverb } }));
 
     return factory;
 }

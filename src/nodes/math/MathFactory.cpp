@@ -21,7 +21,7 @@ const NodeFactory& getMathFactory()
 {
     namespace op = math::Operations;
 
-    static const NodeFactory factory ("math", std::array<NodeFactory::Row, 14> {{
+    static const NodeFactory factory ("math", std::to_array<NodeFactory::Row> ({
         { "abs", getSingle<op::abs> },
         { "add", getForVoices<op::add> },
         { "clear", getSingle<op::clear> },
@@ -35,7 +35,7 @@ const NodeFactory& getMathFactory()
         { "sqrt", getSingle<op::sqrt> },
         { "square", getSingle<op::square> },
         { "sub", getForVoices<op::sub> },
-        { "tanh", getForVoices<op::tanh> } }});
+        { "tanh", getForVoices<op::tanh> } }));
 
     return factory;
 }

@@ -8,11 +8,11 @@ const NodeFactory& getMetaFactory()
 {
     using namespace meta;
 
-    static const NodeFactory factory ("meta", std::array<NodeFactory::Row, 4> {{
+    static const NodeFactory factory ("meta", std::to_array<NodeFactory::Row> ({
         { "width_bandpass", getWidthBandpass },
         { "filter_delay", getFilterDelay },
         { "tremolo", getTremolo },
-        { "transient_designer", getTransientDesigner } }});
+        { "transient_designer", getTransientDesigner } }));
 
     return factory;
 }

@@ -8,12 +8,12 @@ const NodeFactory& getRoutingFactory()
 {
     using namespace routing;
 
-    static const NodeFactory factory ("routing", std::array<NodeFactory::Row, 5> {{
+    static const NodeFactory factory ("routing", std::to_array<NodeFactory::Row> ({
         { "send", getSend },
         { "receive", getReceive },
         { "ms_encode", getMsEncoder },
         { "ms_decode", getMsDecoder },
-        { "matrix", getMatrix } }});
+        { "matrix", getMatrix } }));
 
     return factory;
 }

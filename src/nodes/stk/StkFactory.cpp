@@ -8,7 +8,7 @@ const NodeFactory& getStkFactory()
 {
     using namespace stk;
 
-    static const NodeFactory factory ("stk", std::array<NodeFactory::Row, 8> {{
+    static const NodeFactory factory ("stk", std::to_array<NodeFactory::Row> ({
         { "delay_a", getDelayA },
         { "delay_l", getDelayL },
         { "jc_rev", getJCRev },
@@ -16,7 +16,7 @@ const NodeFactory& getStkFactory()
         { "chorus", getChorus },
         { "formswep", getFormSwep },
         { "plucked", getPlucked },
-        { "guitar", getGuitar } }});
+        { "guitar", getGuitar } }));
 
     return factory;
 }
