@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 
 #include "core/controller/SampleManager.h"
+#include "core/data/AudioSampleProcessor.h"
 #include "core/effects/EffectProcessorChain.h"
+#include "modules/midi/MidiPlayer.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/GraphActions.h"
 #include "plugin/FrontendProcessorEditor.h"
@@ -294,7 +296,10 @@ namespace
         "Synth.getModulator ('Movement').restoreState (Synth.getModulator ('Other movement').exportState());",
         "Synth.getChildSynth ('Sine').addModulator (1, 'Constant', 'Added').setIntensity (0.5);",
         "Synth.getMidiProcessor ('OTHER').setAttribute (0, 0.75);",
-        "if (Synth.getIdList ('LFO Modulator').contains ('Removed')) Synth.removeModulator (Synth.getModulator ('Removed'));"
+        "if (Synth.getIdList ('LFO Modulator').contains ('Removed')) Synth.removeModulator (Synth.getModulator ('Removed'));",
+        "Synth.getChildSynth ('Filled').restoreState (Synth.getChildSynth ('Empty').exportState());",
+        "Globals.knob = Content.getComponent ('Knob');",
+        "if (isDefined (Globals.knob)) Globals.knob.set ('tooltip', 'from OTHER');"
     };
 
     /** Lines that scripts have in "onInit", or behind a button. */
@@ -362,6 +367,10 @@ TEST_CASE ("Nothing stays of a line that was deleted")
         add (root, "AudioLooper", "Looper");
         add (root, "SineSynth", "Sine");
 
+        add (root, "SynthChain", "Filled");
+        add (root, "SynthChain", "Empty");
+        add (dynamic_cast<Chain&> (*Processor::findProcessorWithId (&root, "Filled")), "SineSynth", "Deep");
+
         for (const auto* id : { "Movement", "Removed", "Other movement" })
             add (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (2)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", id);
 
@@ -424,6 +433,65 @@ TEST_CASE ("Nothing stays of a line that was deleted")
                     FAIL (present[line].toStdString(), "\ninstead of ", expected[line].toStdString(), "\n", history.toStdString());
                     break;
                 }
+        }
+    }
+}
+
+TEST_CASE ("What somebody has drawn, recorded or dropped in stays, also where a script had made something else")
+{
+    const SampleFolder folder;
+
+    for (const auto* name : { "a.wav", "b.wav" })
+        folder.addWave (name, olac::test::makeSignal (1, 20000));
+
+    const auto record = [] (Processor& module)
+    {
+        OrvaMidiSequence::Ptr phrase = new OrvaMidiSequence();
+        phrase->setTimeSignature ({ .nominator = 7 });
+        dynamic_cast<MidiPlayer&> (module).clearSequences (false);
+        dynamic_cast<MidiPlayer&> (module).addSequence (phrase, true);
+    };
+
+    const auto draw = [] (Processor& module)
+    {
+        auto& table = *dynamic_cast<LookupTableProcessor&> (module).getTable (0);
+        table.addGraphPoint ({ 0.5f, 0.25f, 0.5f });
+        table.restoreData (table.exportData());     // in their order
+    };
+
+    const auto drop = [&] (Processor& module)       { dynamic_cast<AudioSampleProcessor&> (module).setLoadedFile (folder["b.wav"].getFullPathName()); };
+
+    const std::tuple<juce::String, juce::String, std::function<void (Processor&)>> cases[]
+    {
+        { "Synth.getMidiPlayer ('Player').create (3, 4, 2);", "Player", record },
+        { "Synth.getTableProcessor ('Movement').addTablePoint (0, 0.3, 0.8);", "Movement", draw },
+        { "Synth.getModulator ('Movement').setIntensity (0.5); Synth.getModulator ('Movement').setBypassed (true);", "Movement", draw },
+        { "Synth.getAudioSampleProcessor ('Looper').setFile ('" + folder["a.wav"].getFullPathName() + "');", "Looper", drop },
+        { "Synth.getRoutingMatrix ('Looper').addConnection (0, 1);", "Looper", drop }
+    };
+
+    for (const auto& [line, id, act] : cases)
+    {
+        createFrontendProcessor();      // registers the modules
+        HeadlessInstance instance;
+        instance.setEnableGlobalRecompile (false);
+        auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+        const auto add = [] (Chain& chain, const char* type, const char* name) { chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (type, name), nullptr); };
+        add (root.getMidiProcessorChain(), "MidiPlayer", "Player");
+        addScript (instance, root, "Interface", line);
+        add (root, "AudioLooper", "Looper");
+        add (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (0)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", "Movement");
+
+        const auto plugin = createPlugin (root);
+        auto& module = *Processor::findProcessorWithId (plugin->getMainSynthChain(), id);
+        act (module);
+        const auto expected = module.exportState (false);
+
+        for (int i = 0; i < 2; ++i)
+        {
+            findScript (*plugin).compileScript();
+            CHECK (findScript (*plugin).getLastResult().getErrorMessage() == "");
+            CHECK (module.exportState (false).toXmlString() == expected.toXmlString());
         }
     }
 }

@@ -244,9 +244,7 @@ TEST_CASE ("what a host automates while the script is compiled reaches the knob'
         var heard = 0;
         inline function turn (component, value) { heard = value; }
         knob.setControlCallback (turn);
-
-        if (Globals.isHostPlaying)
-            Globals.playBlock();)");
+        )");
 
     plugin.processor->prepareToPlay (48000.0, 512);
     juce::AudioBuffer<float> audio (4, 512);
@@ -259,7 +257,6 @@ TEST_CASE ("what a host automates while the script is compiled reaches the knob'
         plugin.processor->processBlock (audio, midi);
     };
 
-    plugin.processor->getGlobalVariables().setProperty ("isHostPlaying", true);
     plugin.processor->getGlobalVariables().setMethod ("playBlock", [&] (const juce::var::NativeFunctionArgs&) -> juce::var
     {
         std::thread ([&] { plugin.get (0).setValue (0.7f); play(); }).join();
@@ -273,6 +270,7 @@ TEST_CASE ("what a host automates while the script is compiled reaches the knob'
     };
 
     play();
+    plugin.module.getSnippet (0)->insertText (plugin.module.getSnippet (0)->getNumCharacters(), "Globals.playBlock();");
     plugin.module.compileScript();
     CHECK (waitUntil ([&] { play(); return getHeard() == 0.7f; }));
     CHECK (plugin.module.getAttribute (0) == 0.7f);

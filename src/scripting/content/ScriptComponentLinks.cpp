@@ -263,7 +263,7 @@ void ScriptComponent::connectToProcessor (const juce::String& processorId)
 void ScriptComponent::takeOverDataOf (Processor& module) const
 {
     if (auto* owner = content->getOwner())
-        owner->getModuleHandler().getChanges (module)->change ([] (Processor&) {});
+        owner->getModuleHandler().getChanges (module)->takeOverData();
 }
 
 void ScriptComponent::connectToParameter (const juce::String& parameterId)

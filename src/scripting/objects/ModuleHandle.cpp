@@ -173,7 +173,8 @@ void ModuleHandle::restoreState (const juce::String& state)
         return;
 
     const ApiHelpers::ScopedSilence silence (*getModule()->getMainController(), getScriptProcessor()->asJavascriptProcessor());
-    changes->change ([&] (Processor& module) { Processor::restoreStateFromBase64 (&module, state, false); }, true);
+    changes->rememberModulesBelow();
+    changes->change ([&] (Processor& module) { Processor::restoreStateFromBase64 (&module, state, false); });
 }
 
 juce::String ModuleHandle::exportScriptControls() const

@@ -112,9 +112,9 @@ void ModuleHandler::removeModule (Processor* module)
 
     auto* chain = dynamic_cast<Chain*> (module->getParentProcessor());
 
-    if (chain != nullptr && std::erase (addedModules, module) == 0)
+    if (chain != nullptr && std::erase (addedModules, module) == 0 && ScriptedChanges::areRemembered)
     {
-        ScriptedChanges::takeBack ({ getChanges (*module) }, *waitingMaps);
+        ScriptedChanges::takeBack ({ getChanges (*module) }, *waitingStates);
         int index = 0;
 
         while (index < chain->getHandler()->getNumProcessors() && chain->getHandler()->getProcessor (index) != module)
@@ -159,7 +159,7 @@ ScriptedChanges::Ptr ModuleHandler::getChanges (Processor& module)
     const juce::ScopedLock lock (changesLock);
     std::erase_if (changes, [] (auto& c) { return c->getModule() == nullptr; });
     const auto found = std::find_if (changes.begin(), changes.end(), [&] (auto& c) { return c->getModule() == &module; });
-    return found != changes.end() ? *found : changes.emplace_back (std::make_shared<ScriptedChanges> (module, waitingMaps));
+    return found != changes.end() ? *found : changes.emplace_back (std::make_shared<ScriptedChanges> (module, waitingStates));
 }
 
 bool ModuleHandler::isTiedTo (const ModuleHandler& other) const
@@ -180,9 +180,9 @@ void ModuleHandler::forgetChanges()
     changes.clear();
 }
 
-std::shared_ptr<WaitingMaps> ModuleHandler::takeBackChanges (const std::vector<ModuleHandler*>& scripts)
+std::shared_ptr<WaitingStates> ModuleHandler::takeBackChanges (const std::vector<ModuleHandler*>& scripts)
 {
-    const auto waiting = std::make_shared<WaitingMaps>();
+    const auto waiting = std::make_shared<WaitingStates>();
     std::vector<ScriptedChanges::Ptr> all;
 
     for (auto* script : scripts)
@@ -199,7 +199,7 @@ std::shared_ptr<WaitingMaps> ModuleHandler::takeBackChanges (const std::vector<M
         const juce::ScopedLock lock (script->changesLock);
         all.insert (all.end(), script->changes.begin(), script->changes.end());
         script->changes.clear();
-        script->waitingMaps = waiting;
+        script->waitingStates = waiting;
     }
 
     ScriptedChanges::takeBack (std::move (all), *waiting);

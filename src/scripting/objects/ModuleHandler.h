@@ -41,8 +41,8 @@ public:
     bool isTiedTo (const ModuleHandler&) const;
 
     /** Before scripts run anew: takes away what they have added, puts back what they have removed, and sets back what they have changed.
-        Sample maps wait until the scripts have said which they want: call `restoreAll` when they have run. */
-    static std::shared_ptr<WaitingMaps> takeBackChanges (const std::vector<ModuleHandler*>&);
+        Call `restoreAll` when they have run. */
+    static std::shared_ptr<WaitingStates> takeBackChanges (const std::vector<ModuleHandler*>&);
 
     /** The modules have got another state, which is not the script's. */
     void forgetChanges();
@@ -63,7 +63,7 @@ private:
     std::vector<RemovedModule> removedModules;              // of the instrument
     const juce::CriticalSection changesLock;
     std::vector<ScriptedChanges::Ptr> changes;                      // one for each module
-    std::shared_ptr<WaitingMaps> waitingMaps = std::make_shared<WaitingMaps>();
+    std::shared_ptr<WaitingStates> waitingStates = std::make_shared<WaitingStates>();
 
     JUCE_DECLARE_NON_COPYABLE (ModuleHandler)
 };

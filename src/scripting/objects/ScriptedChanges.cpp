@@ -1,6 +1,7 @@
 #include "scripting/objects/ScriptedChanges.h"
 #include <algorithm>
 #include <optional>
+#include <set>
 #include "core/controller/MainController.h"
 #include "core/modulation/Modulation.h"
 #include "core/tree/ScriptModule.h"
@@ -49,6 +50,8 @@ void ScriptedChanges::setUnnoticed (Processor& module, int index, float value)
     module.sendChangeMessage();
 }
 
+static bool isSampler (const Processor& module)     { return dynamic_cast<const ModulatorSampler*> (&module) != nullptr; }
+
 static bool isOnAudioThread (const Processor& module)
 {
     return module.getMainController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
@@ -62,14 +65,14 @@ static int countLastingAttributes (const Processor& module)
 }
 
 //==============================================================================
-ScriptedChanges::ScriptedChanges (Processor& m, std::shared_ptr<WaitingMaps> maps) : module (&m), waitingMaps (std::move (maps))
+ScriptedChanges::ScriptedChanges (Processor& m, std::shared_ptr<WaitingStates> maps) : module (&m), waitingStates (std::move (maps))
 {
     std::vector<int> indexes { Processor::Bypass };
 
     if (dynamic_cast<const Modulation*> (&m) != nullptr)
         indexes.push_back (Processor::Intensity);
 
-    if (dynamic_cast<const ModulatorSampler*> (&m) != nullptr)
+    if (isSampler (m))
         indexes.push_back (CyclesGroups);
 
     for (int i = 0, number = countLastingAttributes (m); i < number; ++i)
@@ -113,12 +116,15 @@ void ScriptedChanges::set (int index, float value)
     if (index == Processor::Enabled)
         return set (Processor::Bypass, value < 0.5f ? 1.0f : 0.0f);
 
+    if (! areRemembered)
+        return setUnnoticed (*target, index, value);
+
     std::optional<ScopedChange> changeOfOthers;
 
     if (isOnAudioThread (*target))
         rememberSettings (*target);
     else
-        changeOfOthers.emplace (*this, *target);
+        changeOfOthers.emplace (*this, *target, false);
 
     setUnnoticed (*target, index, value);
 
@@ -133,72 +139,148 @@ void ScriptedChanges::set (int index, float value)
         script->controlWasSetByOther (index - script->getAttributeOfControl (0));
 }
 
-void ScriptedChanges::prepareForAudioThread()
+//==============================================================================
+ScriptedChanges::Part::Part (const juce::ValueTree& state, const juce::Identifier& n)
+    : name (n), property (state[n]), tree (state.getChildWithName (n).createCopy()) {}
+
+void ScriptedChanges::Part::copyTo (juce::ValueTree& state) const
 {
-    if (const auto* target = getModule(); target != nullptr && firstDataChange == 0)
-        stateBefore = exportState (*target, false);
+    state.removeProperty (name, nullptr);
+    state.removeChild (state.getChildWithName (name), nullptr);
+
+    if (! property.isVoid())
+        state.setProperty (name, property, nullptr);
+
+    if (tree.isValid())
+        state.appendChild (tree.createCopy(), nullptr);
 }
 
-juce::ValueTree ScriptedChanges::exportState (const Processor& target, bool withModulesBelow) const
+bool ScriptedChanges::Part::operator== (const Part& other) const
 {
-    return waitingMaps->complete (target, target.exportState (withModulesBelow));
+    return property == other.property && tree.isEquivalentTo (other.tree);
+}
+
+/** Those of the second one. Attributes are numbers, and set back one by one. */
+std::vector<ScriptedChanges::Part> ScriptedChanges::findDifferences (const juce::ValueTree& state, const juce::ValueTree& newState)
+{
+    std::set<juce::Identifier> names;
+
+    for (const auto* s : { &state, &newState })
+    {
+        for (int i = 0; i < s->getNumProperties(); ++i)
+            if (const auto name = s->getPropertyName (i); ! (*s)[name].isDouble() && ! (*s)[name].isBool())
+                names.insert (name);
+
+        for (const auto& child : *s)
+            names.insert (child.getType());
+    }
+
+    std::vector<Part> parts;
+
+    for (const auto& name : names)
+        if (Part part (newState, name); ! (part == Part (state, name)))
+            parts.push_back (std::move (part));
+
+    return parts;
+}
+
+/** A map is too large to be compared with each change, and in a slot all belongs to its effect. */
+static bool isOneWhole (const Processor& module)
+{
+    return module.isFilledByUser() || isSampler (module);
+}
+
+juce::ValueTree ScriptedChanges::exportState (const Processor& target) const
+{
+    return waitingStates->complete (target, target.exportState (false));
+}
+
+ScriptedChanges::ScopedChange::ScopedChange (ScriptedChanges& c, const Processor& m, bool ofData) : changes (c), module (m)
+{
+    if (! areRemembered)
+        return;
+
+    changes.rememberSettings (module);
+
+    for (size_t i = 0; i < std::min (settings.size(), changes.settings.size()); ++i)
+        settings[i] = getSetting (module, changes.settings[i].index);
+
+    if (! ofData)
+        return;
+
+    if (isOnAudioThread (module) || isOneWhole (module))
+        changes.ownsAllData = true;
+    else
+        state = changes.exportState (module);
+
+    if (changes.firstDataChange != 0)
+        return;
+
+    if (! isOnAudioThread (module))
+        changes.stateBefore = state.isValid() ? state : changes.exportState (module);
+
+    changes.firstDataChange = countChange();
+}
+
+ScriptedChanges::ScopedChange::~ScopedChange()
+{
+    if (! areRemembered)
+        return;
+
+    for (size_t i = 0; i < std::min (settings.size(), changes.settings.size()); ++i)
+    {
+        auto& setting = changes.settings[i];
+
+        if (const auto present = getSetting (module, setting.index); present != settings[i])
+        {
+            setting.byScript = present;
+            setting.isSet = true;
+        }
+    }
+
+    if (state.isValid())
+        for (auto& part : findDifferences (state, module.exportState (false)))
+        {
+            std::erase_if (changes.partsByScript, [&] (auto& p) { return p.name == part.name; });
+            changes.partsByScript.push_back (std::move (part));
+        }
+}
+
+void ScriptedChanges::prepareForAudioThread()
+{
+    if (const auto* target = getModule(); target != nullptr && areRemembered && firstDataChange == 0)
+        stateBefore = exportState (*target);
+}
+
+void ScriptedChanges::takeOverData()
+{
+    change ([] (Processor&) {});
+    ownsAllData = true;
+}
+
+void ScriptedChanges::rememberModulesBelow()
+{
+    if (const auto* target = getModule(); target != nullptr && areRemembered && ! modulesBefore.isValid())
+        modulesBefore = target->exportAsValueTree();
 }
 
 void ScriptedChanges::restoreWaitingMap() const
 {
     if (const auto* target = getModule(); target != nullptr && ! isOnAudioThread (*target))
-        waitingMaps->restore (*target);
+        waitingStates->restoreMap (*target);
 }
 
 void ScriptedChanges::loadSampleMap (const PoolHelpers::Reference& reference)
 {
     change ([&] (Processor& target)
     {
-        if (! waitingMaps->replace (target, reference.getReferenceText()))
+        if (! waitingStates->replaceMap (target, reference.getReferenceText()))
             dynamic_cast<ModulatorSampler&> (target).loadSampleMap (reference);
     });
 }
 
-void ScriptedChanges::rememberState (const Processor& target, bool withModulesBelow)
-{
-    static const juce::Identifier modulesBelow ("ChildProcessors");
-
-    if (! isOnAudioThread (target))
-    {
-        if (firstDataChange == 0)
-            stateBefore = exportState (target, withModulesBelow);
-        else if (withModulesBelow && ! stateBefore.getChildWithName (modulesBelow).isValid())
-            stateBefore.appendChild (target.exportState (true).getChildWithName (modulesBelow).createCopy(), nullptr);
-    }
-
-    if (firstDataChange == 0)
-        firstDataChange = countChange();
-}
-
-ScriptedChanges::ScopedChange::ScopedChange (ScriptedChanges& c, const Processor& m) : changes (c), module (m)
-{
-    changes.rememberSettings (module);
-
-    for (size_t i = 0; i < std::min (values.size(), changes.settings.size()); ++i)
-        values[i] = getSetting (module, changes.settings[i].index);
-}
-
-ScriptedChanges::ScopedChange::~ScopedChange()
-{
-    for (size_t i = 0; i < std::min (values.size(), changes.settings.size()); ++i)
-    {
-        auto& setting = changes.settings[i];
-
-        if (const auto present = getSetting (module, setting.index); present != values[i])
-        {
-            setting.byScript = present;
-            setting.isSet = true;
-        }
-    }
-}
-
 //==============================================================================
-void ScriptedChanges::takeBack (std::vector<Ptr> all, WaitingMaps& waiting)
+void ScriptedChanges::takeBack (std::vector<Ptr> all, WaitingStates& waiting)
 {
     std::erase_if (all, [] (auto& c) { return ! c->hasChanged(); });
     std::sort (all.begin(), all.end(), [] (auto& a, auto& b) { return a->firstChange < b->firstChange; });
@@ -215,28 +297,7 @@ void ScriptedChanges::takeBack (std::vector<Ptr> all, WaitingMaps& waiting)
     }
 }
 
-/** Attributes are numbers, and set back one by one. Those that a sample map sets belong to it. */
-static juce::ValueTree withPresentAttributes (const juce::ValueTree& state, const juce::ValueTree& present)
-{
-    auto result = state.createCopy();
-
-    for (int i = 0; i < present.getNumProperties(); ++i)
-        if (const auto name = present.getPropertyName (i); (present[name].isDouble() || present[name].isBool()) && ! ModulatorSampler::isDecidedByMap (name))
-            result.setProperty (name, present[name], nullptr);
-
-    return result;
-}
-
-static void restoreState (Processor& module, const juce::ValueTree& state)
-{
-    const auto present = module.exportState (state.getChildWithName ("ChildProcessors").isValid());
-
-    // In a slot all belongs to its effect.
-    if (const auto wanted = module.isFilledByUser() ? state : withPresentAttributes (state, present); ! wanted.isEquivalentTo (present))
-        module.restoreState (wanted);
-}
-
-void ScriptedChanges::takeBack (Processor& target, std::span<const Ptr> changes, WaitingMaps& waiting)
+void ScriptedChanges::takeBack (Processor& target, std::span<const Ptr> changes, WaitingStates& waiting)
 {
     // All are compared before any changes: one may say what others mean.
     std::vector<const Setting*> changed;
@@ -251,78 +312,162 @@ void ScriptedChanges::takeBack (Processor& target, std::span<const Ptr> changes,
             changed.push_back (&setting);
     }
 
-    const ScriptedChanges* firstData = nullptr;
-
-    for (const auto& c : changes)
-        if (c->firstDataChange != 0 && c->stateBefore.isValid() && (firstData == nullptr || c->firstDataChange < firstData->firstDataChange))
-            firstData = c.get();
-
-    if (firstData != nullptr)
-    {
-        const auto isSampler = dynamic_cast<ModulatorSampler*> (&target) != nullptr;
-        restoreState (target, isSampler ? ModulatorSampler::withMapOf (firstData->stateBefore, target.exportState (false)) : firstData->stateBefore);
-
-        if (isSampler)
-            waiting.add (target, firstData->stateBefore);
-    }
+    takeBackData (target, changes, waiting);
 
     for (const auto* setting : changed)
         setUnnoticed (target, setting->index, setting->before);
 }
 
+static void restoreIfChanged (Processor& module, const juce::ValueTree& state)
+{
+    if (! state.isEquivalentTo (module.exportState (false)))
+        module.restoreState (state);
+}
+
+/** Attributes are set back one by one, but for those that a sample map sets: they belong to it. */
+static juce::ValueTree withPresentAttributes (juce::ValueTree state, const juce::ValueTree& present)
+{
+    for (int i = 0; i < present.getNumProperties(); ++i)
+        if (const auto name = present.getPropertyName (i); (present[name].isDouble() || present[name].isBool()) && ! ModulatorSampler::isDecidedByMap (name))
+            state.setProperty (name, present[name], nullptr);
+
+    return state;
+}
+
+static const juce::Identifier modulesBelow ("ChildProcessors");
+
+static bool hasSameModules (const juce::ValueTree& state, const juce::ValueTree& other)
+{
+    const auto modules = state.getChildWithName (modulesBelow), others = other.getChildWithName (modulesBelow);
+    return state["ID"] == other["ID"] && state["Type"] == other["Type"] && modules.getNumChildren() == others.getNumChildren()
+        && std::equal (modules.begin(), modules.end(), others.begin(), hasSameModules);
+}
+
+void ScriptedChanges::takeBackData (Processor& target, std::span<const Ptr> changes, WaitingStates& waiting)
+{
+    const ScriptedChanges* first = nullptr;
+
+    for (const auto& c : changes)
+        if (c->firstDataChange != 0 && c->stateBefore.isValid() && (first == nullptr || c->firstDataChange < first->firstDataChange))
+            first = c.get();
+
+    if (first == nullptr)
+        return;
+
+    const auto present = target.exportState (false);
+    auto wanted = present.createCopy();
+
+    if (isSampler (target))
+    {
+        wanted = withPresentAttributes (ModulatorSampler::withMapOf (first->stateBefore, present), present);
+        waiting.add (target, first->stateBefore);
+    }
+    else if (target.isFilledByUser())
+    {
+        wanted = first->stateBefore;
+    }
+    else
+    {
+        const auto ownsAll = std::any_of (changes.begin(), changes.end(), [] (auto& c) { return c->ownsAllData.load(); });
+        juce::ValueTree drawn ("Parts");
+
+        for (const auto& part : findDifferences (first->stateBefore, present))
+        {
+            auto isScripted = ownsAll, isDrawn = ! ownsAll;
+
+            for (const auto& c : changes)
+                for (const auto& byScript : c->partsByScript)
+                    if (byScript.name == part.name)
+                    {
+                        isScripted = true;
+                        isDrawn = isDrawn && ! (byScript == part);
+                    }
+
+            if (isScripted)
+                Part (first->stateBefore, part.name).copyTo (wanted);
+
+            if (isScripted && isDrawn)
+                part.copyTo (drawn);
+        }
+
+        if (drawn.getNumProperties() + drawn.getNumChildren() > 0)
+            waiting.add (target, drawn);
+    }
+
+    if (const auto c = std::find_if (changes.begin(), changes.end(), [] (auto& ch) { return ch->modulesBefore.isValid(); }); c != changes.end())
+    {
+        if (! hasSameModules ((*c)->modulesBefore, target.exportAsValueTree()))
+            target.restoreFromValueTree ((*c)->modulesBefore);
+
+        wanted.appendChild ((*c)->modulesBefore.getChildWithName (modulesBelow).createCopy(), nullptr);
+    }
+
+    restoreIfChanged (target, wanted);
+}
+
 //==============================================================================
-static void restoreMap (Processor& module, const juce::ValueTree& state)
+void WaitingStates::restore (Processor& module, const juce::ValueTree& state)
 {
-    restoreState (module, ModulatorSampler::withMapOf (module.exportState (false), state));
+    const auto present = module.exportState (false);
+
+    if (isSampler (module))
+        return restoreIfChanged (module, withPresentAttributes (ModulatorSampler::withMapOf (present, state), present));
+
+    auto wanted = present.createCopy();
+
+    for (const auto& part : ScriptedChanges::findDifferences ({}, state))
+        part.copyTo (wanted);
+
+    restoreIfChanged (module, wanted);
 }
 
-void WaitingMaps::add (Processor& module, const juce::ValueTree& state)
+void WaitingStates::add (Processor& module, const juce::ValueTree& state)
 {
     const juce::ScopedLock sl (lock);
-    maps.push_back ({ &module, state });
+    states.push_back ({ &module, state });
 }
 
-WaitingMaps::Waiting WaitingMaps::take (const Processor* module)
+WaitingStates::Waiting WaitingStates::take (const Processor* module)
 {
     const juce::ScopedLock sl (lock);
-    const auto found = std::find_if (maps.begin(), maps.end(), [=] (auto& m) { return module == nullptr || m.sampler.get() == module; });
+    const auto found = std::find_if (states.begin(), states.end(), [=] (auto& s) { return module == nullptr || s.module.get() == module; });
 
-    if (found == maps.end())
+    if (found == states.end())
         return {};
 
     const auto result = *found;
-    maps.erase (found);
+    states.erase (found);
     return result;
 }
 
-juce::ValueTree WaitingMaps::complete (const Processor& module, const juce::ValueTree& presentState) const
+juce::ValueTree WaitingStates::complete (const Processor& module, const juce::ValueTree& presentState) const
 {
     const juce::ScopedLock sl (lock);
-    const auto found = std::find_if (maps.begin(), maps.end(), [&] (auto& m) { return m.sampler.get() == &module; });
-    return found != maps.end() ? ModulatorSampler::withMapOf (presentState, found->state) : presentState;
+    const auto found = std::find_if (states.begin(), states.end(), [&] (auto& s) { return s.module.get() == &module; });
+    return found != states.end() && isSampler (module) ? ModulatorSampler::withMapOf (presentState, found->state) : presentState;
 }
 
-void WaitingMaps::restore (const Processor& sampler)
+void WaitingStates::restoreMap (const Processor& sampler)
 {
-    if (const auto waiting = take (&sampler); waiting.sampler != nullptr)
-        restoreMap (*waiting.sampler, waiting.state);
+    if (const auto waiting = take (&sampler); waiting.module != nullptr)
+        restore (*waiting.module, waiting.state);
 }
 
-bool WaitingMaps::replace (const Processor& sampler, const juce::String& reference)
+bool WaitingStates::replaceMap (const Processor& sampler, const juce::String& reference)
 {
     const auto waiting = take (&sampler);
 
-    if (waiting.sampler != nullptr)
-        restoreMap (*waiting.sampler, { "Map", { { "SampleMapID", reference } } });
+    if (waiting.module != nullptr)
+        restore (*waiting.module, { "Map", { { "SampleMapID", reference } } });
 
-    return waiting.sampler != nullptr;
+    return waiting.module != nullptr;
 }
 
-void WaitingMaps::restoreAll()
+void WaitingStates::restoreAll()
 {
     for (auto next = take (nullptr); next.state.isValid(); next = take (nullptr))
-        if (next.sampler != nullptr && ! next.sampler->isPendingDelete())
-            restoreMap (*next.sampler, next.state);
+        if (next.module != nullptr && ! next.module->isPendingDelete())
+            restore (*next.module, next.state);
 }
 
 } // namespace orva::ApiHelpers

@@ -12,7 +12,7 @@
 namespace orva::ApiHelpers
 {
 
-class WaitingMaps;
+class WaitingStates;
 
 /** What one script changes in one module, by itself or through a connected control. Scripts get no module but through one of these, which shows it
     as const. So the next compilation can take back all that is saved with a module, and a line that was deleted does nothing any more. */
@@ -21,8 +21,11 @@ class ScriptedChanges
 public:
     using Ptr = std::shared_ptr<ScriptedChanges>;
 
+    /** Off in the plug-in, where no script is compiled again: then nothing is remembered. Set it before there is an instance. */
+    static inline std::atomic<bool> areRemembered { true };
+
     /** Not on the audio thread. */
-    ScriptedChanges (Processor&, std::shared_ptr<WaitingMaps>);
+    ScriptedChanges (Processor&, std::shared_ptr<WaitingStates>);
 
     /** Null once the module has left the tree for good. */
     const Processor* getModule() const noexcept     { return getLiveModule(); }
@@ -36,18 +39,19 @@ public:
     /** The same for what isn't to be taken back. */
     static void setUnnoticed (Processor&, int index, float value);
 
-    /** Calls function (Processor&), which may change whatever is saved with the module, or also with those below it. Does nothing once the
-        module has gone. */
+    /** Calls function (Processor&), which may change whatever is saved with the module. Does nothing once the module has gone. */
     template <typename Function>
-    void change (Function&& function, bool withModulesBelow = false)
+    void change (Function&& function)
     {
         if (auto* target = getLiveModule())
         {
-            rememberState (*target, withModulesBelow);
-            const ScopedChange changeOfSettings (*this, *target);
+            const ScopedChange change (*this, *target, true);
             function (*target);
         }
     }
+
+    /** Before a change that adds, removes or sets modules below this one. */
+    void rememberModulesBelow();
 
     /** For whoever asks a sampler for what is in its map. */
     void restoreWaitingMap() const;
@@ -57,10 +61,14 @@ public:
     /** Remembers the state for changes that begin on the audio thread, where no module can be asked for it. */
     void prepareForAudioThread();
 
+    /** All data of the module belongs to a control from now on, which keeps what somebody draws there. */
+    void takeOverData();
+
     bool hasChanged() const noexcept                { return firstChange != 0; }
 
-    /** Sets back what scripts have changed before they run anew. A value that somebody has turned since stays. Large samples wait. */
-    static void takeBack (std::vector<Ptr>, WaitingMaps&);
+    /** Sets back what scripts have changed before they run anew. What somebody has turned since stays; drawn, recorded and dropped in data, and
+        large samples, return when the scripts have run. */
+    static void takeBack (std::vector<Ptr>, WaitingStates&);
 
 private:
     struct Setting
@@ -71,17 +79,32 @@ private:
         std::atomic<bool> isSet { false };
     };
 
-    /** Data and attributes may decide about other attributes: those that have changed in the end are the script's, too. */
+    /** What a module's state has of one name: a property or a tree. */
+    struct Part
+    {
+        Part (const juce::ValueTree& state, const juce::Identifier&);
+        void copyTo (juce::ValueTree& state) const;
+        bool operator== (const Part&) const;
+
+        juce::Identifier name;
+        juce::var property;
+        juce::ValueTree tree;
+    };
+
+    friend class WaitingStates;
+
+    /** Data and attributes may decide about other attributes: all that have changed in the end are the script's. */
     class ScopedChange
     {
     public:
-        ScopedChange (ScriptedChanges&, const Processor&);
+        ScopedChange (ScriptedChanges&, const Processor&, bool ofData);
         ~ScopedChange();
 
     private:
         ScriptedChanges& changes;
         const Processor& module;
-        std::array<float, 128> values;
+        std::array<float, 128> settings;
+        juce::ValueTree state;
     };
 
     Processor* getLiveModule() const noexcept
@@ -91,50 +114,55 @@ private:
     }
 
     void rememberSettings (const Processor&);
-    void rememberState (const Processor&, bool withModulesBelow);
-    juce::ValueTree exportState (const Processor&, bool withModulesBelow) const;
-    static void takeBack (Processor&, std::span<const Ptr>, WaitingMaps&);
+    juce::ValueTree exportState (const Processor&) const;
+    static std::vector<Part> findDifferences (const juce::ValueTree& state, const juce::ValueTree& newState);
+    static void takeBack (Processor&, std::span<const Ptr>, WaitingStates&);
+    static void takeBackData (Processor&, std::span<const Ptr>, WaitingStates&);
 
     const WeakReference<Processor> module;
-    const std::shared_ptr<WaitingMaps> waitingMaps;
+    const std::shared_ptr<WaitingStates> waitingStates;
     std::vector<Setting> settings;              // in the order in which they are set back: what an attribute says of others comes before these
     std::atomic<juce::uint32> firstChange { 0 }, firstDataChange { 0 };     // counted over all scripts: the first one has found the module as it was
     juce::SpinLock firstChangeLock;
-    juce::ValueTree stateBefore;
+    juce::ValueTree stateBefore, modulesBefore;
+    std::vector<Part> partsByScript;            // those that the script has changed, as it has made them
+    std::atomic<bool> ownsAllData { false };
 
     JUCE_DECLARE_NON_COPYABLE (ScriptedChanges)
 };
 
 //==============================================================================
-/** The sample maps that samplers are to get back. They wait until a script asks for what is in them, or has run: mostly it loads the present one
-    again, and nothing needs to be read from the disk. All scripts that are compiled together share them. */
-class WaitingMaps
+/** What modules are to get back when the scripts that are compiled together have run: what somebody has drawn, recorded or dropped in where a script
+    had made something else, and the sample maps. Mostly a script loads the present map again, and nothing needs to be read from the disk; if it
+    asks for what is in the map, the sampler gets it back at once. */
+class WaitingStates
 {
 public:
-    /** The state of the sampler that has the map. */
-    void add (Processor& sampler, const juce::ValueTree& state);
+    /** The state of the sampler that has the map, or parts of another module's state. */
+    void add (Processor&, const juce::ValueTree& state);
 
     /** The state that the module has when it has got back its map. */
     juce::ValueTree complete (const Processor&, const juce::ValueTree& presentState) const;
 
-    void restore (const Processor& sampler);
+    void restoreMap (const Processor& sampler);
 
     /** True if the sampler was to get back a map: now it has this one instead, as when it is loaded for the first time. */
-    bool replace (const Processor& sampler, const juce::String& reference);
+    bool replaceMap (const Processor& sampler, const juce::String& reference);
 
     void restoreAll();
 
 private:
     struct Waiting
     {
-        WeakReference<Processor> sampler;
+        WeakReference<Processor> module;
         juce::ValueTree state;
     };
 
-    Waiting take (const Processor* samplerOrAny);
+    static void restore (Processor&, const juce::ValueTree& state);
+    Waiting take (const Processor* moduleOrAny);
 
     const juce::CriticalSection lock;
-    std::vector<Waiting> maps;
+    std::vector<Waiting> states;
 };
 
 } // namespace orva::ApiHelpers

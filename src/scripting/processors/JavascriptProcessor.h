@@ -47,7 +47,7 @@ public:
 
     //==============================================================================
     /** Any thread: compiles while no voice plays, and reports on the message thread. The controls start anew, but what somebody has turned
-        stays. Scripts that are tied to this one run anew as well: see ModuleHandler::isTiedTo. */
+        stays. Scripts that are tied to this one run anew as well: by Globals, or see ModuleHandler::isTiedTo. */
     void compileScript (ResultCallback = {});
 
     /** Before the first block: makes the interfaces of all modules anew and compiles their scripts, in the order of the tree. Only when all
@@ -208,6 +208,8 @@ private:
     void compileAnew();
     void runAnew (std::vector<JavascriptProcessor*>);
     std::vector<JavascriptProcessor*> findTiedScripts();
+    bool usesGlobals() const;
+    void forgetGlobals();
     static void runCallbacksInOrder (const std::vector<JavascriptProcessor*>&);
     void registerApi();
     SnippetResult runSnippets();

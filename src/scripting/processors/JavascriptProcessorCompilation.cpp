@@ -107,16 +107,26 @@ void JavascriptProcessor::runCallbacksInOrder (const std::vector<JavascriptProce
             }
 }
 
+bool JavascriptProcessor::usesGlobals() const
+{
+    return engine != nullptr && engine->getRootObject().specialData.usesGlobals;
+}
+
 /** In the order of the tree. */
 std::vector<JavascriptProcessor*> JavascriptProcessor::findTiedScripts()
 {
     const auto all = findAllScripts (*mainController);
     std::vector<JavascriptProcessor*> tied { this };
 
+    const auto areTied = [] (JavascriptProcessor& a, JavascriptProcessor& b)
+    {
+        return (a.usesGlobals() && b.usesGlobals()) || a.getContentPart().moduleHandler.isTiedTo (b.getContentPart().moduleHandler);
+    };
+
     for (size_t i = 0; i < tied.size(); ++i)
         for (auto* script : all)
             if (std::find (tied.begin(), tied.end(), script) == tied.end() && ! script->isNew && script->engine != nullptr && ! script->engine->getRootObject().isRunningOnThisThread()
-                 && script->getContentPart().moduleHandler.isTiedTo (tied[i]->getContentPart().moduleHandler))
+                 && areTied (*script, *tied[i]))
                 tied.push_back (script);
 
     std::sort (tied.begin(), tied.end(), [&] (auto* a, auto* b) { return std::find (all.begin(), all.end(), a) < std::find (all.begin(), all.end(), b); });
@@ -133,6 +143,16 @@ void JavascriptProcessor::compileAnew()
         runAnew (tied);
         done.insert (tied.begin(), tied.end());
     }
+}
+
+/** But for functions, which no script has made. */
+void JavascriptProcessor::forgetGlobals()
+{
+    auto& globals = mainController->getGlobalVariables().getVariables();
+
+    for (int i = 0; i < globals.size(); ++i)
+        if (! globals[i].value.get().isMethod())
+            globals[i].value.set (juce::var::undefined());
 }
 
 /** As at the start of the instrument, but with what somebody has turned. */
@@ -152,9 +172,12 @@ void JavascriptProcessor::runAnew (std::vector<JavascriptProcessor*> scripts)
             last->takeBackSettings();
     }
 
+    if (std::any_of (scripts.begin(), scripts.end(), [] (auto* script) { return script->usesGlobals(); }))
+        forgetGlobals();
+
     auto& samples = mainController->getSampleManager();
     samples.holdPreloadBack();
-    const auto waitingMaps = ApiHelpers::ModuleHandler::takeBackChanges (handlers);
+    const auto waitingStates = ApiHelpers::ModuleHandler::takeBackChanges (handlers);
     std::erase_if (scripts, [] (auto* script) { return script->getTaskProcessor()->isPendingDelete(); });       // another one had added it
 
     for (auto* script : scripts)
@@ -167,7 +190,7 @@ void JavascriptProcessor::runAnew (std::vector<JavascriptProcessor*> scripts)
         script->runIfWaiting();
 
     runCallbacksInOrder (scripts);
-    waitingMaps->restoreAll();
+    waitingStates->restoreAll();
 
     // Behind all that samplers have been asked for
     mainController->getKillStateHandler().deferToThread (getRootProcessor (mainController), [&samples] (Processor*)

@@ -58,9 +58,12 @@ ExpPtr ExpressionTreeBuilder::parseName (JavascriptNamespace* ns)
     if (auto* apiClass = specialData.findApiClass (id))
         return parseSuffixes (parseApiMember (*apiClass));
 
+    static const juce::Identifier globals ("Globals");
+    const auto isGlobal = specialData.globals != nullptr && specialData.globals->getVariables().find (id) != nullptr;
+    specialData.usesGlobals = specialData.usesGlobals || isGlobal || id == globals;
     ExpPtr reference;
 
-    if (specialData.globals != nullptr && specialData.globals->getVariables().find (id) != nullptr)
+    if (isGlobal)
         reference = make<GlobalReference> (*specialData.globals, id);
     else if (auto* parameter = currentCallback != nullptr ? LaneVariable::find (currentCallback->parameters, id) : nullptr)
         reference = make<CallbackParameterReference> (parameter->place);
