@@ -144,7 +144,9 @@ static juce::File findPreset (const UserPresetHandler& presets, const juce::Valu
     const auto path = state[ChunkIds::UserPreset].toString();
     const auto isPreset = juce::File::isAbsolutePath (path) && path.endsWith (PresetBrowserFileHelpers::extension);
     const auto here = presets.getPaths().findPreset (state[ChunkIds::PresetPath].toString()), there = isPreset ? juce::File (path) : juce::File();
-    return here == juce::File() || (there.existsAsFile() && ! here.existsAsFile()) ? there : here;
+
+    // The path of another machine may lead to a drive that never answers.
+    return here == juce::File() || (! here.existsAsFile() && there.existsAsFile()) ? there : here;
 }
 
 void StateChunk::restore (const juce::ValueTree& state)
