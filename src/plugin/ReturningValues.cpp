@@ -14,10 +14,13 @@ bool ReturningValues::isRecent (const Told& told) const noexcept
     return ((time - told.time) & 0x7fffffff) < longestWay;
 }
 
-bool ReturningValues::isLastExpected() const noexcept
+ReturningValues::Told ReturningValues::getLast() const noexcept
 {
-    return isExpected (values[(numAdded - 1) % values.size()]);
+    return values[(numAdded - 1) % values.size()];
 }
+
+bool ReturningValues::isLast (float value) const noexcept      { return isSamePosition (getLast().value, value); }
+bool ReturningValues::isLastExpected() const noexcept          { return isExpected (getLast()); }
 
 ReturningValues::Origin ReturningValues::findOrigin (float value) noexcept
 {
@@ -29,7 +32,7 @@ ReturningValues::Origin ReturningValues::findOrigin (float value) noexcept
         auto& place = values[(first + i) % values.size()];
         auto told = place.load();
 
-        if (std::abs (told.value - value) >= 1.0e-6f || ! isRecent (told))
+        if (! isSamePosition (told.value, value) || ! isRecent (told))
             continue;
 
         wasTold = true;

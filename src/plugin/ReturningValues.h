@@ -2,10 +2,14 @@
 
 #include <array>
 #include <atomic>
+#include <cmath>
 #include <juce_core/juce_core.h>
 
 namespace orva
 {
+
+/** Hosts may round a little. */
+inline bool isSamePosition (float position, float other) noexcept      { return std::abs (position - other) < 1.0e-6f; }
 
 /** Tells a parameter what its host wants from what it only hands back.
 
@@ -33,7 +37,10 @@ public:
 
     Origin findOrigin (float value) noexcept;
 
-    /** May the value that the host was told last still come back? */
+    /** Is this the value that the host was told last? */
+    bool isLast (float value) const noexcept;
+
+    /** May that still come back? */
     bool isLastExpected() const noexcept;
 
 private:
@@ -43,6 +50,7 @@ private:
         juce::uint32 time : 31 = 0, hasReturned : 1 = 1;
     };
 
+    Told getLast() const noexcept;
     bool isRecent (const Told&) const noexcept;
     bool isExpected (const Told& told) const noexcept      { return ! told.hasReturned && isRecent (told); }
 

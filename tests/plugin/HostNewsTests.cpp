@@ -426,6 +426,11 @@ TEST_CASE ("what a host hands back late undoes nothing, and no automation is los
         CHECK (getValue() == 0.49f);
         CHECK (static_cast<int> (evaluate ("numBack")) == 0);
 
+        // It has that value.
+        host.numNews = 0;
+        turn (0.49f);
+        CHECK (host.numNews == 0);
+
         // A newer preset
         presets.loadUserPreset (preset, false);
         REQUIRE (waitUntil ([&] { return getValue() == 0.25f; }));
