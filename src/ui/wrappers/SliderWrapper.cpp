@@ -155,6 +155,12 @@ static juce::Slider::SliderStyle getKnobStyle (const juce::String& dragDirection
 
 void SliderWrapper::updateStyle()
 {
+    applyStyle();
+    updateValue ({});       // a range has no single value, and others have no range
+}
+
+void SliderWrapper::applyStyle()
+{
     if (control.getImage().isValid())
         return slider.setSliderStyle (getKnobStyle (getProperty (Index::dragDirection).toString()));
 
@@ -166,8 +172,7 @@ void SliderWrapper::updateStyle()
 
         case Control::Style::Range:
             slider.setSliderStyle (juce::Slider::TwoValueHorizontal);
-            slider.setTextBoxStyle (juce::Slider::NoTextBox, false, 0, 0);
-            return updateValue ({});
+            return slider.setTextBoxStyle (juce::Slider::NoTextBox, false, 0, 0);
     }
 
     const bool showsText = getProperty (Index::showTextBox);

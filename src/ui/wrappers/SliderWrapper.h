@@ -45,6 +45,7 @@ private:
     double getNumber (int propertyIndex) const;
     void updateRange();
     void updateStyle();
+    void applyStyle();
     void updateColours();
     void updateFilmstrip();
     void updateTooltip();

@@ -225,6 +225,22 @@ TEST_CASE ("A range keeps both of its ends, and a locked slider its lock")
     }
 }
 
+TEST_CASE ("A slider on screen follows its style, also one that a script has assigned before, and shows the present value")
+{
+    ScriptedInterface f (R"(Content.addKnob ("Knob", 0, 0);)");
+    auto& slider = f.get<OvSlider> ("Knob");
+    const auto knob = f.script.getScriptingContent()->getComponentWithName ("Knob");
+
+    knob->writeAtIndex (ScriptingApi::ScriptSlider::Index::style, "Range");
+    knob->setScriptObjectPropertyWithChangeMessage ("style", "Range");
+    CHECK (test::waitUntil ([&] { return slider.getSliderStyle() == juce::Slider::TwoValueHorizontal; }));
+
+    f.script.setControlValue (0, 0.5f);
+    test::pumpMessages (50);
+    knob->setScriptObjectPropertyWithChangeMessage ("style", "Horizontal");
+    CHECK (test::waitUntil ([&] { return slider.getSliderStyle() == juce::Slider::LinearBar && slider.getValue() == 0.5; }));
+}
+
 TEST_CASE ("A dragged slider shows its value beside itself")
 {
     ScriptedInterface f (R"(

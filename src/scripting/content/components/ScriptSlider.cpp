@@ -127,6 +127,17 @@ bool ScriptSlider::hasRangeOf (const juce::NormalisableRange<double>& range) con
         && (isSame (middle, -1.0) || isSame (middle, range.convertFrom0to1 (0.5)));
 }
 
+/** Tells widgets even if the property has that name already: what a script assigns, as in slider["style"] = "Range", stays a mere name. */
+template <typename Choice>
+void ScriptSlider::follow (Relaxed<Choice>& present, Choice next, int propertyIndex)
+{
+    if (present == next)
+        return;
+
+    present = next;
+    sendPropertyChange (propertyIndex);
+}
+
 void ScriptSlider::setMode (const juce::String& modeName)
 {
     const auto newIndex = getSliderModeNames().indexOf (modeName);
@@ -134,14 +145,14 @@ void ScriptSlider::setMode (const juce::String& modeName)
     if (newIndex < 0)
     {
         reportObjectError ([&] { return "There is no mode " + modeName.quoted() + ", but " + getSliderModeNames().joinIntoString (", "); });
-        mode = SliderMode::Linear;
+        follow (mode, SliderMode::Linear, Index::mode);
         return;
     }
 
     const auto oldIndex = getSliderModeNames().indexOf (getPropertyByIndex (Index::mode).toString());
     const auto oldRange = getSliderRange (oldIndex >= 0 ? static_cast<SliderMode> (oldIndex) : SliderMode::numModes);
 
-    mode = static_cast<SliderMode> (newIndex);
+    follow (mode, static_cast<SliderMode> (newIndex), Index::mode);
     setPropertyByIndex (Index::mode, modeName, juce::sendNotification);
 
     if (! hasRangeOf (oldRange))
@@ -157,7 +168,7 @@ void ScriptSlider::setMode (const juce::String& modeName)
 void ScriptSlider::setStyle (const juce::String& styleName)
 {
     if (const auto index = getStyleNames().indexOf (styleName); index >= 0)
-        style = static_cast<Style> (index);
+        follow (style, static_cast<Style> (index), Index::style);
 
     setPropertyByIndex (Index::style, styleName, juce::sendNotification);
 }

@@ -80,6 +80,9 @@ private:
     void storeMidPoint (double);
     bool isRange (const char* askingFunction) const;
 
+    template <typename Choice>
+    void follow (Relaxed<Choice>& present, Choice next, int propertyIndex);
+
     Relaxed<SliderMode> mode { SliderMode::Linear };
     Relaxed<bool> isMiddleChosen { false };      // by the script: the middle that a mode brings along moves with the range
     Relaxed<Style> style { Style::Knob };
