@@ -509,7 +509,7 @@ juce::RectangleList<float> OrvaMidiSequence::getRectangleList (float width, floa
             break;
 
         const auto y = static_cast<float> (127 - event->message.getNoteNumber()) / 128.0f;
-        const auto w = static_cast<float> (event->noteOffObject->message.getTimeStamp() / length) - x;
+        const auto w = juce::jmin (1.0f, static_cast<float> (event->noteOffObject->message.getTimeStamp() / length)) - x;     // as it is played
 
         if (w > 0.0f)
             list.addWithoutMerging ({ x * xScale, y * yScale, w * xScale, yScale / 128.0f });

@@ -145,6 +145,11 @@ TEST_CASE ("MIDI sequence: a picture of its notes")
     REQUIRE (list.getNumRectangles() == 2);
     CHECK (list.getRectangle (1) == juce::Rectangle<float> (100.0f, 67.0f, 50.0f, 1.0f));
     CHECK (sequence.getRectangleList (0.0f, 0.0f).getRectangle (1) == juce::Rectangle<float> (0.5f, 67.0f / 128.0f, 0.25f, 1.0f / 128.0f));
+
+    // JUCE may write outside of its memory for a note that is millions of pixels long.
+    sequence.loadFrom (createFile (960, { { on (60, 0), off (60, 0x0fffffff) } }));
+    setLengthInQuarters (sequence, 1.0);
+    CHECK (sequence.getRectangleList (200.0f, 128.0f).getBounds().getRight() == 200.0f);
 }
 
 TEST_CASE ("MIDI sequence: damaged files are refused or cut")
