@@ -265,6 +265,7 @@ TEST_CASE ("workbench: saving loses nothing")
         CHECK (instrument.getScriptFiles().findDeletedFiles() == juce::StringArray ("Sound.js"));
         CHECK (instrument.hasChanges());
         instrument.getScriptFiles().keepDeletedFiles ({ "Sound.js" }, true);
+        CHECK (instrument.getScriptFiles().findDeletedFiles().isEmpty());       // or who saves would be asked again and again
         CHECK (instrument.save().wasOk());
         CHECK (file.loadFileAsString() == "a1\n");
     }

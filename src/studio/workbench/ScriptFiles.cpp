@@ -84,7 +84,7 @@ juce::StringArray ScriptFiles::findDeletedFiles() const
     juce::StringArray names;
 
     for (const auto& [name, file] : files)
-        if (! file.mayBeDeleted && ! getFile (name).exists())
+        if (! file.isMissing && ! file.mayBeDeleted && ! getFile (name).exists())
             names.add (name);
 
     return names;

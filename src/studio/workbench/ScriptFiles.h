@@ -37,7 +37,7 @@ public:
     /** Replaces the texts of these files by what another program has written. Undoing brings them back. */
     void takeFromDisk (const juce::StringArray& names);
 
-    /** The files that another program has deleted. Their texts are here still. */
+    /** The files that another program has deleted, until somebody says what happens to them. Their texts are here still. */
     juce::StringArray findDeletedFiles() const;
 
     /** Saving writes them again, or leaves them deleted. */
