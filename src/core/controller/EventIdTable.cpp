@@ -84,6 +84,12 @@ bool EventIdTable::isKeyDown (juce::uint16 eventId) const noexcept
     return std::any_of (heldKeys.begin(), heldKeys.begin() + (std::ptrdiff_t) numHeldKeys, [=] (auto& key) { return key.getEventId() == eventId; });
 }
 
+int EventIdTable::countHeldKeys (int noteNumber, int channel) const noexcept
+{
+    return (int) std::count_if (heldKeys.begin(), heldKeys.begin() + (std::ptrdiff_t) numHeldKeys,
+                                [=] (auto& key) { return key.getNoteNumber() == noteNumber && key.getChannel() == channel; });
+}
+
 bool EventIdTable::isAnythingDown() const noexcept
 {
     return numHeldKeys > 0 || std::any_of (pedals.begin(), pedals.end(), [] (auto& p) { return p[0] || p[1]; });

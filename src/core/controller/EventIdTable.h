@@ -43,6 +43,9 @@ public:
     /** Audio thread: whether the key of this note hasn't come up yet. */
     bool isKeyDown (juce::uint16 eventId) const noexcept;
 
+    /** Audio thread: how often this key is held, since songs may play a note once more before its end. */
+    int countHeldKeys (int noteNumber, int channel) const noexcept;
+
     /** Audio thread: a key or a pedal. */
     bool isAnythingDown() const noexcept;
 

@@ -38,7 +38,18 @@ static bool movesSameControl (const OrvaEvent& a, const OrvaEvent& b)
 
 void IncomingEvents::keep (const OrvaEvent& event)
 {
-    if (! (event.isNoteOff() || event.isAllNotesOff() || movesSameControl (event, event)))
+    // An end for each time that the key is held, and one for a note that is still on its way
+    if (event.isNoteOff())
+    {
+        const auto isSameKey = [&] (const OrvaEvent& e) { return e.isNoteOff() && e.getNoteNumber() == event.getNoteNumber() && e.getChannel() == event.getChannel(); };
+
+        if (std::count_if (kept.begin(), kept.end(), isSameKey) <= controller.getEventIdTable().countHeldKeys (event.getNoteNumber(), event.getChannel()))
+            addTo (kept, event);
+
+        return;
+    }
+
+    if (! (event.isAllNotesOff() || movesSameControl (event, event)))
         return;
 
     for (auto& other : kept)

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 #include "core/controller/BlockRenderer.h"
+#include "core/controller/EventIdTable.h"
 #include "core/controller/HostBlockAdapter.h"
 #include "core/controller/TempoListener.h"
 #include "tests/core/TestRoot.h"
@@ -118,6 +119,34 @@ TEST_CASE ("block step: the ends of notes survive silent blocks")
     CHECK (events[2].event.isNoteOff());
     CHECK (events[2].event.getEventId() == events[0].event.getEventId());
     CHECK (events[3].event.getEventId() == events[1].event.getEventId());
+}
+
+TEST_CASE ("block step: a note that was played twice, and ends twice while the instrument is silent, leaves no key down")
+{
+    PlayingInstance instance;
+    juce::AudioBuffer<float> audio (2, 64);
+    juce::MidiBuffer midi;
+
+    for (int i = 0; i < 2; ++i)
+        midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), i);
+
+    instance.renderBlock (audio, midi);
+
+    {
+        const SuspendHelpers::ScopedTicket ticket (&instance);
+
+        for (int i = 0; i < 5; ++i)
+            instance.renderBlock (audio, midi);
+
+        for (int i = 0; i < 2; ++i)
+            midi.addEvent (juce::MidiMessage::noteOff (1, 60), i);
+
+        instance.renderBlock (audio, midi);
+    }
+
+    CHECK (instance.getEventIdTable().countHeldKeys (60, 1) == 2);
+    instance.renderBlock (audio, midi);
+    CHECK (instance.getEventIdTable().countHeldKeys (60, 1) == 0);
 }
 
 TEST_CASE ("block step: a lock that others take for moments leaves no gap in the sound")
