@@ -115,7 +115,7 @@ TEST_CASE ("a streamed note equals the one computed from its audio")
 
             for (const auto& [name, loop] : loops)
                 for (const auto preloadSize : { 0, 8192, -1 })
-                    for (const auto pitch : { 0.37, 1.0, 2.9, 16.0 })
+                    for (const auto pitch : { 0.37, 1.0, 1.99, 2.9, 16.0 })
                     {
                         CAPTURE (numChannels);
                         CAPTURE (fromMonolith);
