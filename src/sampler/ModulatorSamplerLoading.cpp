@@ -1,4 +1,5 @@
 #include "core/controller/MainController.h"
+#include "core/controller/RootChain.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/threads/LockHelpers.h"
@@ -24,23 +25,21 @@ bool ModulatorSampler::mayReconfigureNow (bool restrictToLoadingThread) const
 
 bool ModulatorSampler::killAllVoicesAndCall (const Work& work, bool restrictToLoadingThread)
 {
-    if (mayReconfigureNow (restrictToLoadingThread))
+    const auto workInSilence = [work] (Processor* p)
     {
-        work (*this);
-        return true;
-    }
+        // A host that has stopped asking for audio leaves the voices as they were, and those of all samplers may read the same sounds.
+        if (auto* root = p->getMainController()->getRootChain(); root != nullptr && root->isSounding())
+            root->resetVoicesNow();
 
-    return getMainController()->getKillStateHandler().deferToThread (this, [work] (Processor* p)
-    {
-        auto& sampler = dynamic_cast<ModulatorSampler&> (*p);
-
-        // A host that has stopped asking for audio leaves the voices as they were.
-        if (! sampler.activeVoices.isEmpty())
-            sampler.resetVoicesNow();
-
-        work (sampler);
+        work (dynamic_cast<ModulatorSampler&> (*p));
         return SafeFunctionCall::Status::OK;
-    }, KillStateHandler::TargetThread::SampleLoadingThread);
+    };
+
+    if (! mayReconfigureNow (restrictToLoadingThread))
+        return getMainController()->getKillStateHandler().deferToThread (this, workInSilence, KillStateHandler::TargetThread::SampleLoadingThread);
+
+    workInSilence (this);
+    return true;
 }
 
 bool ModulatorSampler::callNowOrAfterVoicesKilled (const Work& work)

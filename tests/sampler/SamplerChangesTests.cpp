@@ -89,6 +89,40 @@ TEST_CASE ("a sampler is rebuilt while it plays")
     }, { .actionsPerSecond = 4 });
 }
 
+TEST_CASE ("two samplers share a file, and one loads more of it while the host asks for no audio")
+{
+    SamplerInstance test;
+    auto& root = *test.instance.getMainSynthChain();
+    auto module = root.getFactoryType()->createProcessorByType ("StreamingSampler", "Other");
+    auto& other = dynamic_cast<ModulatorSampler&> (*module);
+    root.getHandler()->add (std::move (module), nullptr);
+    test.folder.addWave ("a.wav", olac::test::makeSignal (1, 90000));
+
+    for (auto* sampler : { test.sampler, &other })
+        sampler->loadEmbeddedValueTree ({ "samplemap", {}, { SamplerInstance::makeSample ("a.wav") } });
+
+    const auto* shared = test.getSound (0)->getStreamingSound();
+    REQUIRE (shared == dynamic_cast<ModulatorSamplerSound&> (*other.getSound (0)).getStreamingSound());
+
+    juce::AudioBuffer<float> audio (2, 64);
+    juce::MidiBuffer midi;
+    test.instance.prepareForPlayback (44100.0, audio.getNumSamples());
+
+    for (const auto key : { 60, 61 })
+        midi.addEvent (juce::MidiMessage::noteOn (1, key, 1.0f), 0);
+
+    for (int i = 0; i < 20; ++i, midi.clear())
+        test.instance.renderBlock (audio, midi);
+
+    REQUIRE (test.sampler->countActiveVoices() == 2);
+    constexpr int moreSamples = 20000;
+    other.setAttribute (ModulatorSampler::PreloadSize, moreSamples, juce::dontSendNotification);
+    REQUIRE (waitUntil ([&] { return shared->getPreloadBuffer().getNumSamples() == moreSamples; }, 5000));
+
+    CHECK (root.countActiveVoices() == 0);      // they had read what is gone
+    test.instance.renderBlock (audio, midi);
+}
+
 TEST_CASE ("a host starts its audio anew while modules come and go and a sampler makes other voices")
 {
     SamplerInstance f;
