@@ -9,7 +9,7 @@
 namespace orva
 {
 
-/** Keeps blocks silent without holding the audio lock, so that allocations and preparations may take their time. */
+/** Keeps blocks silent without holding the audio lock, so that allocations may take their time. */
 class BlockRenderer::ScopedPause
 {
 public:
@@ -70,7 +70,7 @@ void BlockRenderer::prepareTree()
         return;
 
     {
-        // Other threads may be changing modules, samples and voices.
+        // Other threads may be changing modules, samples and voices. Blocks are silent anyway, so it may be held for some milliseconds.
         const LockHelpers::SafeLock lock (&controller, LockHelpers::Type::AudioLock);
 
         // Notes that go on would have the wrong pitch, and buffers that are made anew.
