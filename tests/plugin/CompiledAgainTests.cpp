@@ -295,6 +295,7 @@ namespace
         "Synth.getChildSynth ('Sine').setAttribute (1, Synth.getChildSynth ('Sine').getAttribute (1) + 0.25);",
         "Synth.getModulator ('Movement').restoreState (Synth.getModulator ('Other movement').exportState());",
         "Synth.getChildSynth ('Sine').addModulator (1, 'Constant', 'Added').setIntensity (0.5);",
+        "Synth.getChildSynth ('Sine').addModulator (1, 'ScriptTimeVariantModulator', 'Added script').setIntensity (0.5);",
         "Synth.getMidiProcessor ('OTHER').setAttribute (0, 0.75);",
         "if (Synth.getIdList ('LFO Modulator').contains ('Removed')) Synth.removeModulator (Synth.getModulator ('Removed'));",
         "Synth.getChildSynth ('Filled').restoreState (Synth.getChildSynth ('Empty').exportState());",
@@ -417,6 +418,7 @@ TEST_CASE ("Nothing stays of a line that was deleted")
                 {
                     findModule (*edited, chosen).getSnippet (0)->setText (scripts[static_cast<size_t> (chosen)].write ("S" + juce::String (1 - chosen), folder.folder) + mistake, true);
                     findModule (*edited, chosen).compileScript();
+                    history << "S" << chosen << " is compiled" << (*mistake != 0 ? " with a mistake\n" : "\n");
                 }
 
             const auto fresh = create (scripts);
@@ -487,11 +489,15 @@ TEST_CASE ("What somebody has drawn, recorded or dropped in stays, also where a 
         act (module);
         const auto expected = module.exportState (false);
 
-        for (int i = 0; i < 2; ++i)
+        for (const auto& script : { line, "nothing(); " + line, "nothing(); " + line, line, line + " nothing();", line })
         {
+            CAPTURE (script.toStdString());
+            findScript (*plugin).getSnippet (0)->setText (script, true);
             findScript (*plugin).compileScript();
-            CHECK (findScript (*plugin).getLastResult().getErrorMessage() == "");
-            CHECK (module.exportState (false).toXmlString() == expected.toXmlString());
+            CHECK (findScript (*plugin).getLastResult().wasOk() == ! script.contains ("nothing"));
+
+            if (findScript (*plugin).getLastResult().wasOk())
+                CHECK (module.exportState (false).toXmlString() == expected.toXmlString());
         }
     }
 }

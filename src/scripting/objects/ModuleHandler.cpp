@@ -70,6 +70,7 @@ Processor* ModuleHandler::addModule (Chain& chain, const juce::String& type, con
     auto* result = module.get();
     controller.getUserPresetHandler().getInstrumentState().restoreAddedModule (*result);
 
+    getChanges (dynamic_cast<Processor&> (chain))->change ([] (Processor&) {});        // who else adds to it runs anew, too: the order counts
     std::erase (addedModules, nullptr);
     addedModules.emplace_back (result);
     controller.getGlobalAsyncModuleHandler().addAsync (result, insertInto (chain, std::move (module), index));
@@ -174,6 +175,12 @@ bool ModuleHandler::isTiedTo (const ModuleHandler& other) const
     });
 }
 
+void ModuleHandler::keepChangesOfLastRun()
+{
+    const juce::ScopedLock lock (changesLock);
+    changes.insert (changes.end(), changesOfLastRun.begin(), changesOfLastRun.end());
+}
+
 void ModuleHandler::forgetChanges()
 {
     const juce::ScopedLock lock (changesLock);
@@ -198,7 +205,7 @@ std::shared_ptr<WaitingStates> ModuleHandler::takeBackChanges (const std::vector
 
         const juce::ScopedLock lock (script->changesLock);
         all.insert (all.end(), script->changes.begin(), script->changes.end());
-        script->changes.clear();
+        script->changesOfLastRun = std::exchange (script->changes, {});
         script->waitingStates = waiting;
     }
 

@@ -44,6 +44,10 @@ public:
         Call `restoreAll` when they have run. */
     static std::shared_ptr<WaitingStates> takeBackChanges (const std::vector<ModuleHandler*>&);
 
+    /** Call it for all scripts that have run together when one has failed. Then the changes of the last run are still owed: what somebody has
+        drawn since isn't how the next one finds the module. */
+    void keepChangesOfLastRun();
+
     /** The modules have got another state, which is not the script's. */
     void forgetChanges();
 
@@ -62,7 +66,7 @@ private:
     std::vector<WeakReference<Processor>> addedModules;     // used with the script lock held, as the next one
     std::vector<RemovedModule> removedModules;              // of the instrument
     const juce::CriticalSection changesLock;
-    std::vector<ScriptedChanges::Ptr> changes;                      // one for each module
+    std::vector<ScriptedChanges::Ptr> changes, changesOfLastRun;    // one for each module
     std::shared_ptr<WaitingStates> waitingStates = std::make_shared<WaitingStates>();
 
     JUCE_DECLARE_NON_COPYABLE (ModuleHandler)

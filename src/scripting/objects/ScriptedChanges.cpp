@@ -65,7 +65,7 @@ static int countLastingAttributes (const Processor& module)
 }
 
 //==============================================================================
-ScriptedChanges::ScriptedChanges (Processor& m, std::shared_ptr<WaitingStates> maps) : module (&m), waitingStates (std::move (maps))
+ScriptedChanges::ScriptedChanges (Processor& m, std::shared_ptr<WaitingStates> waiting) : module (&m), waitingStates (std::move (waiting))
 {
     std::vector<int> indexes { Processor::Bypass };
 
@@ -184,12 +184,6 @@ std::vector<ScriptedChanges::Part> ScriptedChanges::findDifferences (const juce:
     return parts;
 }
 
-/** A map is too large to be compared with each change, and in a slot all belongs to its effect. */
-static bool isOneWhole (const Processor& module)
-{
-    return module.isFilledByUser() || isSampler (module);
-}
-
 juce::ValueTree ScriptedChanges::exportState (const Processor& target) const
 {
     return waitingStates->complete (target, target.exportState (false));
@@ -208,7 +202,8 @@ ScriptedChanges::ScopedChange::ScopedChange (ScriptedChanges& c, const Processor
     if (! ofData)
         return;
 
-    if (isOnAudioThread (module) || isOneWhole (module))
+    // A map is too large to be compared with each change, and in a slot all belongs to its effect.
+    if (isOnAudioThread (module) || isSampler (module) || module.isFilledByUser())
         changes.ownsAllData = true;
     else
         state = changes.exportState (module);
@@ -364,7 +359,7 @@ void ScriptedChanges::takeBackData (Processor& target, std::span<const Ptr> chan
     }
     else if (target.isFilledByUser())
     {
-        wanted = first->stateBefore;
+        wanted = first->stateBefore;        // with the modules below
     }
     else
     {
@@ -394,7 +389,7 @@ void ScriptedChanges::takeBackData (Processor& target, std::span<const Ptr> chan
             waiting.add (target, drawn);
     }
 
-    if (const auto c = std::find_if (changes.begin(), changes.end(), [] (auto& ch) { return ch->modulesBefore.isValid(); }); c != changes.end())
+    if (const auto c = std::find_if (changes.begin(), changes.end(), [] (auto& ch) { return ch->modulesBefore.isValid(); }); c != changes.end() && ! target.isFilledByUser())
     {
         if (! hasSameModules ((*c)->modulesBefore, target.exportAsValueTree()))
             target.restoreFromValueTree ((*c)->modulesBefore);

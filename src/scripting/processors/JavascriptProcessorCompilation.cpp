@@ -133,15 +133,18 @@ std::vector<JavascriptProcessor*> JavascriptProcessor::findTiedScripts()
     return tied;
 }
 
-/** A new line may tie it to other scripts. */
+/** A new line may tie it to other scripts. Those that scripts add meanwhile have just run. */
 void JavascriptProcessor::compileAnew()
 {
-    std::set<const JavascriptProcessor*> done;
+    const auto all = findAllScripts (*mainController);
+    std::set<const JavascriptProcessor*> waiting (all.begin(), all.end());
 
-    for (auto tied = findTiedScripts(); std::any_of (tied.begin(), tied.end(), [&] (auto* script) { return ! done.contains (script); }); tied = findTiedScripts())
+    for (auto tied = findTiedScripts(); std::any_of (tied.begin(), tied.end(), [&] (auto* script) { return waiting.contains (script); }); tied = findTiedScripts())
     {
         runAnew (tied);
-        done.insert (tied.begin(), tied.end());
+
+        for (const auto* script : tied)
+            waiting.erase (script);
     }
 }
 
@@ -191,6 +194,10 @@ void JavascriptProcessor::runAnew (std::vector<JavascriptProcessor*> scripts)
 
     runCallbacksInOrder (scripts);
     waitingStates->restoreAll();
+
+    if (std::any_of (scripts.begin(), scripts.end(), [] (auto* script) { return ! script->compiled; }))
+        for (auto* script : scripts)
+            script->getContentPart().moduleHandler.keepChangesOfLastRun();
 
     // Behind all that samplers have been asked for
     mainController->getKillStateHandler().deferToThread (getRootProcessor (mainController), [&samples] (Processor*)
