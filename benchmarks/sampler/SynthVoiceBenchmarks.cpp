@@ -48,11 +48,6 @@ Synth& addSynth (Chain& chain)
     return synth;
 }
 
-void samplerVoices (benchmark::State& state)
-{
-    renderVoices (state, [] (auto& root) { addSynth<ModulatorSampler> (root).loadEmbeddedValueTree (ProductSampler::readMap ("Sustain")); });
-}
-
 void waveVoices (benchmark::State& state)
 {
     renderVoices (state, [] (auto& root) { addSynth<WaveSynth> (root); });
@@ -103,14 +98,14 @@ void singleVoices (benchmark::State& state)
     });
 }
 
-BENCHMARK (samplerVoices);
 BENCHMARK (waveVoices);
 BENCHMARK (wavetableVoices);
 BENCHMARK (groupVoices);
 BENCHMARK (singleVoices);
 
-const Comparison waveVoice ("waveVoices", "samplerVoices", 3.0);
-const Comparison wavetableVoice ("wavetableVoices", "samplerVoices", 2.0);
+// FluidSynth's voices stay as fast as they are. The sampler's were the measure until they had become twice as fast.
+const Comparison waveVoice ("waveVoices", "fluidVoices/32/64", 2.0);
+const Comparison wavetableVoice ("wavetableVoices", "fluidVoices/32/64", 1.4);
 const Comparison groupVoice ("groupVoices", "singleVoices", 1.2);
 
 } // namespace
