@@ -13,7 +13,9 @@
 #include "tests/plugin/TestInstrument.h"
 #include "tests/sampler/SamplerInstance.h"
 #include "tests/support/Messages.h"
+#include "tests/support/OffscreenWindow.h"
 #include "tests/support/player/RunLength.h"
+#include "ui/widgets/TableEditor.h"
 
 #include <future>
 #include <map>
@@ -551,6 +553,34 @@ TEST_CASE ("A compilation leaves samples alone that the script wants again, whil
 
     isPlaying = false;
     host.get();
+}
+
+TEST_CASE ("What somebody has drawn can be undone after a compilation")
+{
+    const auto plugin = createInstrument ("Content.makeFrontInterface (600, 400); const var t = Content.addTable ('T', 0, 0); const var k = Content.addKnob ('K', 0, 0);");
+    const auto find = [&] (int index) { return findScript (*plugin).getScriptingContent()->getComponent (index); };
+    const auto getPoints = [&] { return dynamic_cast<ScriptingApi::ScriptTable&> (*find (0)).getTable()->getGraphPoints().size(); };
+    auto& undo = plugin->getControlUndoManager();
+
+    const juce::MessageManagerLock lock;
+    find (1)->setValueWithUndo (0.75);
+    pumpMessages (50);
+
+    TableEditor editor (&undo, dynamic_cast<ScriptingApi::ScriptTable&> (*find (0)).getTable().get());
+    editor.setSize (100, 50);
+    undo.beginNewTransaction();
+    OffscreenWindow window (editor);
+    window.click (editor, { 50.0f, 10.0f });
+    REQUIRE (getPoints() == 3);
+
+    findScript (*plugin).compileScript();
+    pumpMessages (50);
+    CHECK (getPoints() == 3);
+    CHECK (static_cast<double> (find (1)->getValue()) == 0.75);
+    undo.undo();
+    CHECK (getPoints() == 2);
+    undo.undo();
+    CHECK (static_cast<double> (find (1)->getValue()) == 0.0);
 }
 
 TEST_CASE ("A connection from a parameter of a whole graph goes with its line")

@@ -96,6 +96,9 @@ public:
     ScriptComponent::Ptr getComponent (int index) const                         { return getComponents()[index]; }
     ScriptComponent::Ptr getComponentWithName (juce::StringRef name) const      { return getComponents().find (name); }
 
+    /** While scripts are compiled: the control that had this name before, or null. */
+    ScriptComponent::Ptr getFormerComponent (juce::StringRef name) const;
+
     /** Makes a control, or moves the one that has the name. Null after "onInit", and when that one is of another type:
 
             auto* knob = content.add<ScriptSlider> ("Gain", 10, 10); */

@@ -16,7 +16,11 @@ static const juce::Identifier tableAttribute ("data");
 
 ScriptTable::ScriptTable (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
 {
-    ownTable.fillLookUpTable();
+    // What somebody has drawn can be undone after a compilation.
+    if (const auto former = c.getFormerComponent (id.toString()); const auto* table = dynamic_cast<ScriptTable*> (former.get()))
+        ownTable = table->ownTable;
+
+    ownTable->reset();
     readPositionBroadcaster.enablePooledUpdate (&c.getController()->getUIUpdater());
 
     addProperties ({ { "tableIndex", 0 },
@@ -71,7 +75,7 @@ void ScriptTable::applyProperty (int index, const juce::var& newValue, juce::Not
 std::shared_ptr<Table> ScriptTable::getTable() const
 {
     const auto current = connection.get();
-    return { current, current->isActive ? current->table.get() : const_cast<MidiTable*> (&ownTable) };
+    return current->isActive ? std::shared_ptr<Table> (current, current->table.get()) : ownTable;
 }
 
 LookupTableProcessor* ScriptTable::getConnectedModule() const
@@ -119,7 +123,7 @@ double ScriptTable::getTableValue (int index)
     {
         const auto position = juce::jlimit (0, midiTable->getTableSize() - 1, index);
 
-        if (midiTable == &ownTable)
+        if (midiTable == ownTable.get())
         {
             readPosition = static_cast<float> (position) / static_cast<float> (midiTable->getTableSize());
             readPositionBroadcaster.sendPooledChangeMessage();
