@@ -119,7 +119,7 @@ void StateChunk::read (const void* data, int numBytes)
     processor.getUserPresetHandler().cancelPendingLoad();
     const auto state = checked::readValueTree (data, findNumBytes (processor, data, numBytes));
 
-    // Who saves the project now would lose the sound that he had there.
+    // If the project is saved now, the sound that it had is lost.
     if (! state.isValid() && numBytes > 0)
         processor.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The sound that the host has saved can't be read.");
 

@@ -39,7 +39,6 @@ private:
 
     void mapReplaced (const SampleMap::Reference&) override     { triggerAsyncUpdate(); }
     void soundCountChanged() override                           { triggerAsyncUpdate(); }
-    void mapEmptied() override                                  { triggerAsyncUpdate(); }
     void soundPropertyChanged (ModulatorSamplerSound*, const juce::Identifier&, const juce::var&) override;
     void handleAsyncUpdate() override                           { refresh(); }
 

@@ -10,7 +10,7 @@ namespace orva::test
 
 /** A module that does nothing, and takes script tasks. */
 class TestScriptModule : public Processor,
-                   public ScriptTaskTarget
+                         public ScriptTaskTarget
 {
 public:
     explicit TestScriptModule (MainController* controller) : Processor (controller, "Test", 1) {}

@@ -3,6 +3,7 @@
 #include "core/controller/SampleManager.h"
 #include "plugin/FrontendProcessor.h"
 #include "tests/sampler/SamplerInstance.h"
+#include "tests/support/ShownMessage.h"
 #include "tests/support/TestHome.h"
 
 using namespace orva;
@@ -38,14 +39,6 @@ float playNote (FrontendProcessor& processor)
     return peak;
 }
 
-struct Overlay : OverlayMessageBroadcaster::Listener
-{
-    void handleOverlayMessage (int newState, const juce::String& newText) override      { state = newState; text = newText; }
-
-    int state = 0;
-    juce::String text;
-};
-
 } // namespace
 
 TEST_CASE ("the plug-in is silent without its samples, and plays once they are found")
@@ -57,15 +50,14 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
     FrontendProcessor processor (preset, openPool (product::images), openPool (product::audioFiles), openPool (product::sampleMaps), openPool (product::midiFiles), nullptr);
     processor.prepareToPlay (48000.0, 512);
 
-    Overlay overlay;
-    processor.addOverlayListener (&overlay);
+    const ShownMessage message (processor);
     auto& samples = processor.getSampleManager();
 
     samples.getFileHandler().checkAllSamplesPresent();
     samples.getFileHandler().applySampleCheckResult();
     CHECK (playNote (processor) == 0.0f);
-    CHECK (waitUntil ([&] { return overlay.state == OverlayMessageBroadcaster::SampleFolderNotFound; }));
-    CHECK (overlay.text.endsWith (".ch1 was not found."));
+    CHECK (waitUntil ([&] { return message.state == OverlayMessageBroadcaster::SampleFolderNotFound; }));
+    CHECK (message.text.endsWith (".ch1 was not found."));
 
     // A host may ask for more than it has announced.
     juce::AudioBuffer<float> longBlock (4, 2000);

@@ -11,10 +11,7 @@ SliderPackData::SliderPackData (juce::UndoManager* managerToUse, PooledUIUpdater
     enablePooledUpdate (updater);
 }
 
-SliderPackData::~SliderPackData()
-{
-    masterReference.clear();
-}
+SliderPackData::~SliderPackData() = default;
 
 int SliderPackData::getNumSliders() const
 {

@@ -88,10 +88,7 @@ Table::Table() : graphPoints (getDiagonal())
 {
 }
 
-Table::~Table()
-{
-    masterReference.clear();
-}
+Table::~Table() = default;
 
 juce::String Table::getDefaultTextValue (float value)
 {

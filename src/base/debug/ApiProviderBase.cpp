@@ -90,8 +90,6 @@ ApiProviderBase::ApiComponentBase::~ApiComponentBase()
 {
     if (holder != nullptr)
         holder->removeApiView (this);
-
-    masterReference.clear();
 }
 
 ApiProviderBase* ApiProviderBase::ApiComponentBase::getProvider() const

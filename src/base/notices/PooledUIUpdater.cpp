@@ -75,7 +75,6 @@ PooledUIUpdater::SimpleTimer::SimpleTimer (PooledUIUpdater* updaterToUse) : upda
 PooledUIUpdater::SimpleTimer::~SimpleTimer()
 {
     stop();
-    masterReference.clear();
 }
 
 void PooledUIUpdater::SimpleTimer::start()

@@ -35,7 +35,6 @@ SafeChangeBroadcaster::~SafeChangeBroadcaster()
 {
     notice->cancel();
     notice->listeners.clear();      // waits until those that hear of it right now are done
-    masterReference.clear();
 }
 
 void SafeChangeBroadcaster::addChangeListener (SafeChangeListener* listener)

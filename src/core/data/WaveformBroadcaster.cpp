@@ -3,14 +3,11 @@
 namespace orva
 {
 
-WaveformBroadcaster::WaveformBroadcaster()
-{
-}
+WaveformBroadcaster::WaveformBroadcaster() = default;
 
 WaveformBroadcaster::~WaveformBroadcaster()
 {
     stopTimer();
-    masterReference.clear();
 }
 
 /** The timer waits for the first one: it would ask a module that is still being made on another thread. */

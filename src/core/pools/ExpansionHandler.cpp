@@ -14,10 +14,7 @@ ExpansionHandler::ExpansionHandler (MainController* owner) : controller (owner)
 {
 }
 
-ExpansionHandler::~ExpansionHandler()
-{
-    masterReference.clear();
-}
+ExpansionHandler::~ExpansionHandler() = default;
 
 //==============================================================================
 juce::Result ExpansionHandler::initialise (Expansion& expansion) const

@@ -157,10 +157,7 @@ SharedPoolBase<DataType>::SharedPoolBase (MainController* controller, FileHandle
 }
 
 template <typename DataType>
-SharedPoolBase<DataType>::~SharedPoolBase()
-{
-    masterReference.clear();
-}
+SharedPoolBase<DataType>::~SharedPoolBase() = default;
 
 template <typename DataType>
 static juce::String getNoun()

@@ -36,7 +36,6 @@ public:
         virtual void soundPropertyChanged (ModulatorSamplerSound*, const juce::Identifier&, const juce::var& /*newValue*/) {}
 
         virtual void soundCountChanged()    {}
-        virtual void mapEmptied()           {}
 
     private:
         ORVA_WEAK_REFERENCEABLE

@@ -28,7 +28,6 @@ OrvaJavascriptEngine::~OrvaJavascriptEngine()
         content->releaseScriptCallbacks();
 
     root->clear();
-    masterReference.clear();
 }
 
 void OrvaJavascriptEngine::registerApiClass (ApiClass* apiClass)

@@ -30,7 +30,6 @@ JavascriptProcessor::JavascriptProcessor (MainController* c)
 JavascriptProcessor::~JavascriptProcessor()
 {
     jassert (engine == nullptr);    // the module's destructor deletes it
-    masterReference.clear();
 }
 
 ProcessorWithScriptingContent& JavascriptProcessor::getContentPart() const

@@ -13,10 +13,7 @@ BaseScope::BaseScope (const NamespacedIdentifier& id, BaseScope* enclosing)
 {
 }
 
-BaseScope::~BaseScope()
-{
-    masterReference.clear();
-}
+BaseScope::~BaseScope() = default;
 
 BaseScope* BaseScope::getScopeForSymbol (const NamespacedIdentifier& id)
 {

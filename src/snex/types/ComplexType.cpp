@@ -14,7 +14,6 @@ ComplexType::ComplexType()
 
 ComplexType::~ComplexType()
 {
-    masterReference.clear();
     --numInstances;
 }
 

@@ -26,10 +26,7 @@ FunctionClass::FunctionClass (const NamespacedIdentifier& classId) : classSymbol
 {
 }
 
-FunctionClass::~FunctionClass()
-{
-    masterReference.clear();
-}
+FunctionClass::~FunctionClass() = default;
 
 void FunctionClass::addFunction (std::unique_ptr<FunctionEntry> function)
 {

@@ -13,8 +13,8 @@ class PresetXml;
 
 /** The instrument that the workbench has opened, and what has been edited of it. Message thread.
 
-    Each script is one text, whoever shows or uses it: one of the ScriptFiles, or what preset.xml holds of a module. It is saved as it was typed. The modules get their callbacks from it when it is compiled. Signal graphs know themselves whether somebody has edited
-    them.
+    Each script is one text, whoever shows or uses it: one of the ScriptFiles, or what preset.xml holds of a module. It is saved as it was
+    typed. The modules get their callbacks from it when it is compiled. Signal graphs know themselves whether somebody has edited them.
 
     Nothing here waits for a script. */
 class EditedInstrument

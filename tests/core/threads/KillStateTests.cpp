@@ -5,6 +5,7 @@
 #include "tests/core/TestRoot.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/Messages.h"
+#include "tests/support/ShownMessage.h"
 
 namespace orva::test
 {
@@ -146,17 +147,10 @@ TEST_CASE ("kill state: work for a module that has gone is dropped, and an abort
 //==============================================================================
 TEST_CASE ("kill state: when memory runs out, that call fails with a message, and those behind it run")
 {
-    struct Overlay : OverlayMessageBroadcaster::Listener
-    {
-        void handleOverlayMessage (int, const juce::String& newText) override   { text = newText; }
-        juce::String text;
-    };
-
     HeadlessInstance instance;
     auto& root = instance.setRoot (std::make_unique<TestRoot> (&instance));
     auto& killState = instance.getKillStateHandler();
-    Overlay overlay;
-    instance.addOverlayListener (&overlay);
+    const ShownMessage message (instance);
 
     std::atomic<int> numServed { 0 };
     const auto fail = [&] (Processor*) -> Status { throw std::bad_alloc(); };
@@ -173,8 +167,7 @@ TEST_CASE ("kill state: when memory runs out, that call fails with a message, an
     const BackgroundAudio audio (instance);
     deferBoth();
     CHECK (waitUntil ([&] { return numServed == 2; }));
-    CHECK (waitUntil ([&] { return overlay.text.endsWith ("there isn't enough memory"); }));
-    instance.removeOverlayListener (&overlay);
+    CHECK (waitUntil ([&] { return message.text.endsWith ("there isn't enough memory"); }));
 }
 
 TEST_CASE ("locks: taken upwards only, and never sample and iterator lock together")

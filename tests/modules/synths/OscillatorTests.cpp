@@ -12,6 +12,7 @@
 #include "tests/modules/synths/SynthPlayer.h"
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
+#include "tests/support/ShownMessage.h"
 #include "tests/support/TestHome.h"
 
 using namespace orva;
@@ -118,12 +119,6 @@ TEST_CASE ("two oscillators are tuned, mixed and placed")
 //==============================================================================
 namespace
 {
-    struct LastMessage : OverlayMessageBroadcaster::Listener
-    {
-        void handleOverlayMessage (int, const juce::String& newText) override    { text = newText; }
-        juce::String text;
-    };
-
     juce::File getAudioFolder (MainController& instance)
     {
         const auto folder = instance.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::AudioFiles);
@@ -230,8 +225,7 @@ TEST_CASE ("a bank of wavetables, byte by byte")
 TEST_CASE ("banks of wavetables are exchanged while notes sound, and damaged ones are refused")
 {
     SynthPlayer<WavetableSynth> player;
-    LastMessage message;
-    player.instance.addOverlayListener (&message);
+    const ShownMessage message (player.instance);
     const auto folder = getAudioFolder (player.instance);
     auto withoutTables = createSet (69), notFinite = createSet (69);
     withoutTables.setProperty ("amount", 0, nullptr);
@@ -266,7 +260,6 @@ TEST_CASE ("banks of wavetables are exchanged while notes sound, and damaged one
             CHECK (waitUntil ([&] { return message.text.contains (juce::String (index) + ".owt"); }));
     }
 
-    player.instance.removeOverlayListener (&message);
 }
 
 TEST_CASE ("the wavetables of the instrument itself count before the user's")
@@ -414,8 +407,7 @@ TEST_CASE ("a loop grows and shrinks with the range, and stays on with the next 
 TEST_CASE ("a damaged audio file is told and stays silent")
 {
     SynthPlayer<AudioLooper> player;
-    LastMessage message;
-    player.instance.addOverlayListener (&message);
+    const ShownMessage message (player.instance);
     const auto file = testHome().getChildFile ("damaged.wav");
     file.replaceWithText ("RIFF");
 
@@ -423,7 +415,6 @@ TEST_CASE ("a damaged audio file is told and stays silent")
     CHECK (waitUntil ([&] { return message.text.contains ("damaged.wav"); }));
     player.noteOn (60);
     CHECK (player.render (0.1).getMagnitude (0, 4800) < silence);
-    player.instance.removeOverlayListener (&message);
 }
 
 TEST_CASE ("a loop lasts as many beats as it should, whatever the rates of file and host")

@@ -5,6 +5,7 @@
 #include "tests/sampler/streaming/StreamedSamples.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/Messages.h"
+#include "tests/support/ShownMessage.h"
 #include <doctest/doctest.h>
 
 namespace orva::test
@@ -72,22 +73,15 @@ TEST_CASE ("samplers share the sounds of the instance's pool")
 
 TEST_CASE ("a monolith that can't be loaded is reported and not kept")
 {
-    struct Overlay : OverlayMessageBroadcaster::Listener
-    {
-        void handleOverlayMessage (int, const juce::String& text) override      { message = text; }
-        juce::String message;
-    };
-
     Samples samples (1);
     HeadlessInstance instance (withSamplePool());
     auto& pool = getSoundPool (instance);
-    Overlay overlay;
-    instance.addOverlayListener (&overlay);
+    const ShownMessage message (instance);
 
     samples.channelFile().deleteFile();
     CHECK (pool.loadMonolith (Samples::makeMap(), { samples.channelFile() }) == nullptr);
     CHECK (pool.findMonolith ("Test/Map", Samples::makeMap()) == nullptr);
-    CHECK (waitUntil ([&] { return overlay.message == "Error at loading sample Test_Map.ch1: File is corrupt"; }, 2000));
+    CHECK (waitUntil ([&] { return message.text == "Error at loading sample Test_Map.ch1: File is corrupt"; }, 2000));
 }
 
 } // namespace orva::test

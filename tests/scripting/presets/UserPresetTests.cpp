@@ -6,6 +6,7 @@
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/Messages.h"
 #include "tests/support/ScriptedPrompt.h"
+#include "tests/support/ShownMessage.h"
 #include "tests/support/TestHome.h"
 
 using namespace orva;
@@ -268,25 +269,17 @@ TEST_CASE ("User presets: what is saved can be found again")
         folder.getChildFile (c.file).deleteFile();
     }
 
-    struct Listener : OverlayMessageBroadcaster::Listener
-    {
-        void handleOverlayMessage (int, const juce::String& message) override    { text = message; }
-        juce::String text;
-    };
-
-    Listener user;
-    instance.addOverlayListener (&user);
+    ShownMessage message (instance);
 
     for (auto* name : { "..hidden", "~Home", "../Up", "Mine/../../New", "Mine/ " })
     {
         CAPTURE (std::string (name));
-        user.text = {};
+        message.text = {};
         instance.presets.getWriter().savePreset (name);
-        CHECK (waitUntil ([&] { return user.text.isNotEmpty(); }));
+        CHECK (waitUntil ([&] { return message.text.isNotEmpty(); }));
     }
 
     CHECK (testHome().findChildFiles (juce::File::findFiles, true, "*.preset").isEmpty());
-    instance.removeOverlayListener (&user);
 }
 
 TEST_CASE ("User presets: next and previous")
