@@ -87,7 +87,7 @@ void HostControls::controlChanged (const ScriptingApi::ScriptComponent& control,
 
     parameter->setUntold();
 
-    const auto isAudioThread = controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    const auto isAudioThread = controller.getKillStateHandler().isOnAudioThread();
 
     if (! isByItself && ! isAudioThread && juce::MessageManager::existsAndIsCurrentThread())
         parameter->sendToHost();

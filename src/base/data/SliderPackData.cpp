@@ -11,8 +11,6 @@ SliderPackData::SliderPackData (juce::UndoManager* managerToUse, PooledUIUpdater
     enablePooledUpdate (updater);
 }
 
-SliderPackData::~SliderPackData() = default;
-
 int SliderPackData::getNumSliders() const
 {
     const Reading reading (lock);

@@ -19,7 +19,6 @@ class SliderPackData : public SafeChangeBroadcaster
 {
 public:
     explicit SliderPackData (juce::UndoManager* = nullptr, PooledUIUpdater* = nullptr);
-    ~SliderPackData() override;
 
     int getNumSliders() const;
 

@@ -88,8 +88,6 @@ Table::Table() : graphPoints (getDiagonal())
 {
 }
 
-Table::~Table() = default;
-
 juce::String Table::getDefaultTextValue (float value)
 {
     return juce::String (juce::roundToInt (value * 100.0f)) + "%";

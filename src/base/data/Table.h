@@ -44,7 +44,6 @@ public:
     using ValueTextFunction = std::function<juce::String (float)>;
 
     Table();
-    ~Table() override;
 
     virtual int getTableSize() const = 0;
     virtual const float* getReadPointer() const = 0;

@@ -45,9 +45,6 @@ public:
     operator Object*() const noexcept          { return get(); }
     Object* operator->() const noexcept        { return get(); }
 
-    /** It has referred to an object, which is gone. */
-    bool wasObjectDeleted() const noexcept     { return life != nullptr && life->hasEnded; }
-
 private:
     Object* object = nullptr;
     juce::ReferenceCountedObjectPtr<WeakReferenceMaster::Life> life;

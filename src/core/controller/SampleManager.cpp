@@ -31,7 +31,7 @@ void SampleManager::stopThread (int timeoutMilliseconds)
 //==============================================================================
 void SampleManager::addDeferredFunction (Processor* processor, const SafeFunctionCall::Function& function)
 {
-    const auto isOnAudioThread = mainController.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    const auto isOnAudioThread = mainController.getKillStateHandler().isOnAudioThread();
 
     pendingProcessors.add (processor);
     ++numDeferredCalls;

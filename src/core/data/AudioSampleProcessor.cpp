@@ -27,7 +27,7 @@ void AudioSampleProcessor::setLoadedFile (const juce::String& referenceText)
     const auto request = ++numRequests;
     auto& controller = *self.getMainController();
 
-    if (controller.getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread || controller.getSampleManager().isNonRealtime())
+    if (! controller.getKillStateHandler().isOnAudioThread() || controller.getSampleManager().isNonRealtime())
         return load (referenceText);
 
     {

@@ -3,8 +3,6 @@
 namespace orva
 {
 
-WaveformBroadcaster::WaveformBroadcaster() = default;
-
 WaveformBroadcaster::~WaveformBroadcaster()
 {
     stopTimer();

@@ -15,7 +15,6 @@ class WaveformBroadcaster : public SuspendableTimer::Manager,
                             private SuspendableTimer
 {
 public:
-    WaveformBroadcaster();
     ~WaveformBroadcaster() override;
 
     struct WaveformValues

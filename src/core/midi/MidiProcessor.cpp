@@ -8,8 +8,6 @@ MidiProcessor::MidiProcessor (MainController* controller, const juce::String& id
 {
 }
 
-MidiProcessor::~MidiProcessor() = default;
-
 juce::ValueTree MidiProcessor::exportAsValueTree() const
 {
     auto tree = Processor::exportAsValueTree();

@@ -14,7 +14,6 @@ class MidiProcessor : public Processor
 {
 public:
     MidiProcessor (MainController* controller, const juce::String& id);
-    ~MidiProcessor() override;
 
     Processor* getChildProcessor (int) override             { return nullptr; }
     const Processor* getChildProcessor (int) const override { return nullptr; }

@@ -122,7 +122,7 @@ void MidiProcessorChain::endNote (const OrvaEvent& noteOff, NoteEnd end)
 void MidiProcessorChain::giveTimerTo (MidiProcessor& newHolder, int timerIndex)
 {
     // The audio thread walks the list anyway, and must not wait.
-    const auto isRendering = getMainController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    const auto isRendering = getMainController()->getKillStateHandler().isOnAudioThread();
     const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::IteratorLock, ! isRendering);
 
     for (auto& processor : processors)

@@ -45,6 +45,9 @@ public:
     /** The contribution of a raw value to the chain: a factor in GainMode, else octaves or an offset. */
     float getContribution (float rawValue) const noexcept;
 
+    /** The raw value that changes nothing: full volume, or the middle of what moves both ways. */
+    float getNeutralRawValue() const noexcept { return mode == GainMode ? 1.0f : bipolar ? 0.5f : 0.0f; }
+
     /** The value of a chain without any modulation: 0 in PanMode, else 1. */
     static constexpr float getNeutralValue (Mode m) noexcept    { return m == PanMode ? 0.0f : 1.0f; }
     float getNeutralValue() const noexcept    { return getNeutralValue (mode); }

@@ -41,7 +41,6 @@ protected:
 
 private:
     juce::Colour colour;    // transparent: none was chosen
-
 };
 
 } // namespace orva

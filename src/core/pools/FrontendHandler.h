@@ -68,8 +68,8 @@ public:
     void setEmbeddedWavetables (const juce::ValueTree& banks)       { embeddedWavetables = banks; }
     const juce::ValueTree& getEmbeddedWavetables() const noexcept   { return embeddedWavetables; }
 
-    /** The result of the last check or report: the first sample that is missing or damaged, as a sentence for the user. Empty when all are there, or
-        when there is no folder. */
+    /** The result of the last check or report: the first sample that is missing or damaged, as a sentence for the user. Empty when all are
+        there, or when there is no folder. */
     juce::String getSampleFault() const;
 
 private:

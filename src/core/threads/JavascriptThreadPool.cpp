@@ -204,13 +204,13 @@ bool JavascriptThreadPool::runIfFree (const Task& task)
 
 void JavascriptThreadPool::addDeferredPaintJob (DeferredRepaintTarget* panel)
 {
-    const auto isOnAudioThread = getController()->getKillStateHandler().getCurrentThread() == TargetThread::AudioThread;
+    const auto isOnAudioThread = getController()->getKillStateHandler().isOnAudioThread();
     deferredPanels.push (panel, isOnAudioThread);
 }
 
 void JavascriptThreadPool::enqueueTask (Kind kind, ScriptTaskTarget* target, const Task::Function& function)
 {
-    const auto isOnAudioThread = getController()->getKillStateHandler().getCurrentThread() == TargetThread::AudioThread;
+    const auto isOnAudioThread = getController()->getKillStateHandler().isOnAudioThread();
     Task task (kind, target, function);
 
     if (kind != Kind::LowPriorityCallback)

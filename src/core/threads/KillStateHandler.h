@@ -44,6 +44,7 @@ public:
 
     //==============================================================================
     TargetThread getCurrentThread() const noexcept;
+    bool isOnAudioThread() const noexcept               { return juce::Thread::getCurrentThreadId() == audioThread.load(); }
 
     /** Marks the calling thread as the audio thread while in scope. */
     class ScopedAudioThread

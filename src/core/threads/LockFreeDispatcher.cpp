@@ -48,7 +48,7 @@ void LockFreeDispatcher::callLater (Dispatchable* target, Dispatchable::Function
 void LockFreeDispatcher::add (Job job)
 {
     ++numJobs;
-    jobs.push (std::move (job), mainController.getKillStateHandler().getCurrentThread() == Thread::AudioThread);
+    jobs.push (std::move (job), mainController.getKillStateHandler().isOnAudioThread());
 }
 
 Dispatchable::Status LockFreeDispatcher::Job::run()

@@ -50,7 +50,7 @@ void BaseHarmonicFilter::settingChanged (EffectProcessor& module, int index)
         showMix (crossfade);
     else if (index != NumFilterBands)
         return;
-    else if (controller->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
+    else if (! controller->getKillStateHandler().isOnAudioThread())
         resizePacks();
     else
         controller->getLockFreeDispatcher().callOnMessageThread (&module, [this] (Dispatchable*)

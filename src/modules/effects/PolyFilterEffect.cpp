@@ -71,7 +71,7 @@ void PolyFilterEffect::attributeChanged (int index)
 /** New filters are made outside of the audio thread, which may call this for a script. */
 void PolyFilterEffect::modeHasChanged()
 {
-    if (getMainController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
+    if (! getMainController()->getKillStateHandler().isOnAudioThread())
         return prepareMode();
 
     getMainController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* effect)

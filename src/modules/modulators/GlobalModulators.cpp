@@ -1,5 +1,4 @@
 #include "modules/modulators/GlobalModulators.h"
-#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
@@ -19,7 +18,7 @@ GlobalVoiceStartModulator::GlobalVoiceStartModulator (MainController* controller
 float GlobalVoiceStartModulator::calculateVoiceStartValue (const OrvaEvent& event)
 {
     const auto* source = getSource();
-    return isFollowed (source, *this) ? shapeVoiceValue (source->getNoteValue (event.getNoteNumber())) : getNeutralRawValue (*this);
+    return isFollowed (source, *this) ? shapeVoiceValue (source->getNoteValue (event.getNoteNumber())) : getNeutralRawValue();
 }
 
 //==============================================================================
@@ -32,7 +31,7 @@ GlobalStaticTimeVariantModulator::GlobalStaticTimeVariantModulator (MainControll
 float GlobalStaticTimeVariantModulator::calculateVoiceStartValue (const OrvaEvent& event)
 {
     const auto* source = getSource();
-    return isFollowed (source, *this) ? shapeVoiceValue (source->getValueAt (event.getTimeStamp())) : getNeutralRawValue (*this);
+    return isFollowed (source, *this) ? shapeVoiceValue (source->getValueAt (event.getTimeStamp())) : getNeutralRawValue();
 }
 
 //==============================================================================
@@ -54,7 +53,7 @@ void GlobalTimeVariantModulator::calculateBlock (int startValue, int numValues)
     }
     else
     {
-        juce::FloatVectorOperations::fill (values, getNeutralRawValue (*this), numValues);
+        juce::FloatVectorOperations::fill (values, getNeutralRawValue(), numValues);
     }
 }
 

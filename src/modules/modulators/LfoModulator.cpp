@@ -3,7 +3,6 @@
 #include "core/controller/TempoSyncTable.h"
 #include "core/factory/Constrainers.h"
 #include "core/modulation/ModulationChainBuffer.h"
-#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
@@ -67,7 +66,7 @@ LfoModulator::LfoModulator (MainController* controller, const juce::String& id, 
     waveformUpdater = std::make_unique<WaveformUpdater> (*this);
     waveformHasChanged();
 
-    smoother.reset (getNeutralRawValue (*this));
+    smoother.reset (getNeutralRawValue());
     WaveTables::get();
 }
 
@@ -146,7 +145,7 @@ void LfoModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
     smoother.prepare (getControlRate());
-    smoother.reset (getNeutralRawValue (*this));
+    smoother.reset (getNeutralRawValue());
 
     phase = 0.0;
     cycle = valuesUntilFrequencyUpdate = stepIndex = 0;
@@ -217,7 +216,7 @@ void LfoModulator::calculateBlock (int startValue, int numValues)
         record->calculateVoiceValues (0, startValue * samplesPerValue, numValues * samplesPerValue);
     }
 
-    const auto neutral = getNeutralRawValue (*this);
+    const auto neutral = getNeutralRawValue();
 
     for (int i = 0; i < numValues; ++i)
     {
@@ -325,7 +324,7 @@ void LfoModulator::followFrequencyModulation (int value) noexcept
 void LfoModulator::applyIntensityModulation (float* values, int startValue, int numValues)
 {
     const auto& chain = modChains[IntensityChain];
-    const auto neutral = getNeutralRawValue (*this);
+    const auto neutral = getNeutralRawValue();
 
     for (int i = 0; i < numValues; ++i)
     {

@@ -13,7 +13,7 @@ NetworkLink::NetworkLink (DspNetwork& n, MainController& c, bool polyphonic) : N
 bool NetworkLink::isOnAudioThread() const noexcept
 {
     return networkLock.isHeldByThisThread()
-           || controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+           || controller.getKillStateHandler().isOnAudioThread();
 }
 
 //==============================================================================

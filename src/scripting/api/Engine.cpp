@@ -115,7 +115,7 @@ MainController& Engine::getController() const noexcept
 
 bool Engine::isOnAudioThread() const noexcept
 {
-    return getController().getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    return getController().getKillStateHandler().isOnAudioThread();
 }
 
 } // namespace orva::ScriptingApi

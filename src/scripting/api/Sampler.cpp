@@ -55,7 +55,7 @@ Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
 
 bool Sampler::isOnAudioThread() const noexcept
 {
-    return getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    return getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
 }
 
 const ModulatorSampler* Sampler::getSampler() const noexcept
@@ -310,7 +310,7 @@ juce::StringArray Sampler::findMapNames() const
     auto& controller = *getScriptProcessor()->getController();
     juce::StringArray names;
 
-    if (controller.getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
+    if (! controller.getKillStateHandler().isOnAudioThread())
         for (const auto& reference : controller.getSampleManager().getFileHandler().getPoolCollection().getPool<juce::ValueTree>().getListOfAllReferences (true))
             names.add (reference.getReferenceText());
 

@@ -237,7 +237,7 @@ bool Server::isOnline() const
     auto* script = getScriptProcessor()->asJavascriptProcessor();
     auto* engine = script != nullptr ? script->getScriptEngine() : nullptr;
 
-    if (engine == nullptr || getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+    if (engine == nullptr || getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread())
         return false;
 
     const auto start = juce::Time::getMillisecondCounter();

@@ -27,7 +27,7 @@ static OrvaEvent createNoteOff (const OrvaEvent& noteOn, int eventId, int veloci
 //==============================================================================
 bool Synth::isOnAudioThread() const noexcept
 {
-    return getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    return getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
 }
 
 juce::int64 Synth::getCurrentTimestamp() const noexcept

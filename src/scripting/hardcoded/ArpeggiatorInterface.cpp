@@ -157,7 +157,7 @@ void Arpeggiator::onControl (ScriptComponent& component, double newValue)
     if (&component == numStepsKnob.get())
     {
         // A host or a MIDI controller may turn the knob on the audio thread, where no list may grow.
-        if (getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread)
+        if (! getController()->getKillStateHandler().isOnAudioThread())
             return setNumSteps (juce::jlimit (1, 128, static_cast<int> (newValue)));
 
         getController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* d)

@@ -12,7 +12,7 @@ namespace orva::ScriptingObjects
 
 static bool isOnAudioThread (const ModuleHandle& handle)
 {
-    return handle.getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    return handle.getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
 }
 
 static int countAttributes (const Processor* module)

@@ -118,7 +118,7 @@ OrvaMidiSequence::Ptr ScriptedMidiPlayer::getSequence() const
 
 bool ScriptedMidiPlayer::isOnAudioThread() const noexcept
 {
-    return getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    return getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
 }
 
 juce::String ScriptedMidiPlayer::getDebugName() const

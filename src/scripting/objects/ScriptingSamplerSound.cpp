@@ -78,7 +78,7 @@ bool ScriptingSamplerSound::canWorkOnSound() const
     if (sound == nullptr)
         reportObjectError ([] { return "Sound does not exist"; });
 
-    return sound != nullptr && getScriptProcessor()->getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::AudioThread;
+    return sound != nullptr && ! getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
 }
 
 void ScriptingSamplerSound::setFromJSON (const juce::var& properties)

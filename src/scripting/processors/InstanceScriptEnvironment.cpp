@@ -10,7 +10,7 @@ namespace orva
 
 script::Lane InstanceScriptEnvironment::getCurrentLane() const
 {
-    if (controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+    if (controller.getKillStateHandler().isOnAudioThread())
         return script::Lane::audio;
 
     return LockHelpers::isLockedBySameThread (&controller, LockHelpers::Type::ScriptLock) ? script::Lane::background : script::Lane::message;

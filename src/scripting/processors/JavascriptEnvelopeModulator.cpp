@@ -1,5 +1,4 @@
 #include "scripting/processors/JavascriptEnvelopeModulator.h"
-#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
@@ -35,7 +34,7 @@ float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
     getVoice (voiceIndex).numSilentValues = 0;
 
     const auto hasNetwork = withActiveNetwork ([&] (ScriptNetwork& network) { network.startVoice (voiceIndex, lastNoteOn); });
-    return hasNetwork ? 0.0f : getNeutralRawValue (*this);
+    return hasNetwork ? 0.0f : getNeutralRawValue();
 }
 
 void JavascriptEnvelopeModulator::stopVoice (int voiceIndex)
@@ -78,7 +77,7 @@ bool JavascriptEnvelopeModulator::hasFallenSilent (const float* values, int numV
 
 void JavascriptEnvelopeModulator::calculateWithoutNetwork (float* values, int numValues)
 {
-    juce::FloatVectorOperations::fill (values, getNeutralRawValue (*this), numValues);
+    juce::FloatVectorOperations::fill (values, getNeutralRawValue(), numValues);
 
     if (currentVoice < 0 || ! getVoice (currentVoice).isReleased)
         return;

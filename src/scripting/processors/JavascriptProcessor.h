@@ -117,7 +117,7 @@ public:
     template <typename Function>
     void withEngine (Function&& function)
     {
-        if (mainController->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+        if (mainController->getKillStateHandler().isOnAudioThread())
         {
             if (const AudioSlot<AudioAccess>::Reader access (audioAccess); access)
                 function (access->engine);

@@ -1,5 +1,4 @@
 #include "scripting/processors/JavascriptTimeVariantModulator.h"
-#include "core/modulation/NeutralValue.h"
 
 namespace orva
 {
@@ -47,7 +46,7 @@ void JavascriptTimeVariantModulator::calculateBlock (int startValue, int numValu
         }))
         return;
 
-    juce::FloatVectorOperations::fill (values[0], getNeutralRawValue (*this), numValues);
+    juce::FloatVectorOperations::fill (values[0], getNeutralRawValue(), numValues);
 
     if (hasError())
         return;

@@ -43,7 +43,7 @@ NetworkHolder::~NetworkHolder()
 
 bool NetworkHolder::isOnAudioThread() const noexcept
 {
-    return controller->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
+    return controller->getKillStateHandler().isOnAudioThread();
 }
 
 //==============================================================================

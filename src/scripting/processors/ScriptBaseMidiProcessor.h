@@ -50,7 +50,6 @@ protected:
 
 private:
     MadeNotes madeNotes;
-
 };
 
 } // namespace orva

@@ -95,7 +95,7 @@ void WeakCallbackHolder::call (std::span<const juce::var> arguments, RepeatedTas
     auto* controller = getScriptProcessor()->getController();
 
     // The scripting thread's queue takes nothing from the audio thread, so don't even allocate there.
-    if (controller->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+    if (controller->getKillStateHandler().isOnAudioThread())
         return;
 
     if (expectedArgumentCount > static_cast<int> (arguments.size()))

@@ -15,7 +15,7 @@ void ComponentImage::load (const juce::String& referenceText)
 {
     reference.set (referenceText);
 
-    if (controller.getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread)
+    if (controller.getKillStateHandler().isOnAudioThread())
         return enqueueListener();
 
     handleUpdate();
