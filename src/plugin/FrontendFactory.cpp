@@ -69,7 +69,7 @@ static bool hasSameValues (const juce::ValueTree& preset, const juce::ValueTree&
     return std::all_of (preset.begin(), preset.end(), isSamePart);
 }
 
-/** Only on the first start: what the user has made of them since stays. */
+/** Installs the presets on the first start only: what the user has made of them since stays. */
 static juce::Result installFactoryPresets (const EmbeddedFile& userPresets)
 {
     const auto folder = FrontendHandler::getUserPresetDirectory();

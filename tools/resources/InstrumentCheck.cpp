@@ -133,7 +133,7 @@ private:
     }
 
     //==============================================================================
-    /** Of all attributes in preset.xml, also in those of signal graphs. */
+    /** Checks what all attributes in preset.xml refer to, also those of signal graphs. */
     void checkReferences (const juce::ValueTree& element)
     {
         if (element.hasType ("samplemap"))      // has its files in samples/

@@ -190,7 +190,7 @@ private:
         }
     }
 
-    /** Of an element's attributes. JUCE keeps each name in one place. */
+    /** The names of an element's attributes, by their addresses: JUCE keeps each name in one place. */
     using Names = std::vector<const char*>;
 
     bool readAttribute (juce::XmlElement& element, Names& names)

@@ -19,7 +19,7 @@ bool isTooLarge (size_t width, size_t height)
     return width == 0 || height == 0 || width > mostPixels / height;
 }
 
-/** Only the parts that hold the picture: of texts and colour profiles libpng believes any length. */
+/** Copies only the parts that hold the picture: of texts and colour profiles libpng believes any length. */
 juce::MemoryBlock takePngPicture (const void* file, size_t numBytes)
 {
     constexpr size_t sizeOfSignature = 8, sizeOfFrame = 12;      // of a part: length, name and checksum
@@ -341,7 +341,7 @@ private:
         return image;
     }
 
-    /** In the order of the file */
+    /** The rows of the picture in the order of the file */
     std::vector<int> getRows (int height) const
     {
         std::vector<int> rows;

@@ -77,7 +77,7 @@ private:
         return reply != nullptr ? reply->atom : 0;
     }
 
-    /** As a window manager does, for a window of its own may be the one that listens. */
+    /** Gives the keyboard as a window manager does, for a window of the host's own may be the one that listens. */
     void giveKeyboardTo (xcb_window_t host)
     {
         XCB (set_input_focus) (connection, XCB_INPUT_FOCUS_PARENT, host, XCB_CURRENT_TIME);

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** As the distribution installs it; the system knows where. */
+/** The name under which the distribution installs the library; the system knows where. */
 static constexpr auto packagedLibrary = "librlottie.so.0-1";
 
 WeakReference<RLottieManager> RLottieManager::getOrCreate (MainController* controller)

@@ -8,7 +8,7 @@
 namespace orva
 {
 
-/** It and those behind it are scripts in C++, which have a menu of their own. */
+/** This type and those behind it are scripts in C++, which have a menu of their own. */
 static const juce::Identifier firstHardcodedType ("LegatoWithRetrigger");
 
 const FactoryType::TypeList& MidiProcessorFactoryType::getAllTypes() const

@@ -158,7 +158,7 @@ void ModulatorChain::beginBlock() noexcept
         m->modChains.beginBlock();
 }
 
-/** Of the synthesiser, and of a group that plays for it. */
+/** Ends the voices of the synthesiser that has the chain, and of a group that plays for it. */
 static void endVoices (Processor& chain)
 {
     for (auto* module = chain.getParentProcessor(); module != nullptr; module = module->getParentProcessor())

@@ -37,7 +37,7 @@ void InstrumentState::rememberStart()
     mayRunAll = false;
 }
 
-/** Only those that a state of this version may hold: a whole tree takes its time. The others are remembered when a state of an older
+/** Remembers the modules that a state of this version may hold: a whole tree takes its time. The others are remembered when a state of an older
     version names one of them. Until then only controls have turned them, which do so again. */
 void InstrumentState::rememberModules()
 {

@@ -261,7 +261,7 @@ void PresetLibrary::readNames (const juce::File& folder)
         publish (folder, std::move (list), numRefreshesRead, numMovesRead);
 }
 
-/** Only names, and what was known of them: the disk may take milliseconds for each question about a file. */
+/** Lists only names, with what was known of them: the disk may take milliseconds for each question about a file. */
 PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
 {
     List list;

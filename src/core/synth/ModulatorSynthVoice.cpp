@@ -308,7 +308,7 @@ void ModulatorSynthVoice::applyEventGain (int startSample, int numSamples) noexc
     applyPerSample (voiceBuffer, startSample, numSamples, [this] { return eventGainFactor = gainFader.next(); });
 }
 
-/** It ends where it has become silent, wherever the block does. */
+/** The fade ends where it has become silent, wherever the block does. */
 void ModulatorSynthVoice::applyKillFade (int startSample, int numSamples) noexcept
 {
     applyPerSample (voiceBuffer, startSample, numSamples, [this, factor = ownerSynth->getKillFadeFactor()]

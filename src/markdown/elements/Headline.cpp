@@ -31,7 +31,7 @@ float MarkdownParser::Headline::getTopGap() const
     return isFirst ? 0.0f : 20.0f * parent.getStyleData().getUnit();
 }
 
-/** In the element, beside its icon */
+/** The place of the text in the element, beside its icon */
 juce::Point<float> MarkdownParser::Headline::getTextPosition() const
 {
     return { icon.getWidth() > 0 ? (float) icon.getWidth() + 5.0f : 0.0f, getTopGap() };

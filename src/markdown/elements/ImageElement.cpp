@@ -6,7 +6,7 @@ namespace orva
 
 static constexpr auto gifPlayerSpace = 50;
 
-/** Only the sign: the picture below it stands still. */
+/** Only draws the sign of a film: the picture below it stands still. */
 class MarkdownParser::ImageElement::GifPlayer : public juce::Component
 {
 public:

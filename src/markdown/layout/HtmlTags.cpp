@@ -14,7 +14,7 @@ struct Tag
     size_t length = 0;              // 0: it has no end
 };
 
-/** Of "<name ...>" and "</name>" */
+/** Reads "<name ...>" and "</name>" */
 Tag readTag (std::string_view text)
 {
     Tag tag;

@@ -13,7 +13,7 @@ juce::String markdownHtml::createHtmlTag (const juce::String& content, const juc
     return html;
 }
 
-/** Without the line end, which would be a blank before the next comma */
+/** A tag within a line. It has no line end, which would be a blank before the next comma. */
 static juce::String createInlineTag (const juce::String& content, const juce::String& tag, const juce::String& attributes = {})
 {
     return markdownHtml::createHtmlTag (content, tag, attributes).dropLastCharacters (1);

@@ -171,7 +171,7 @@ juce::String MarkdownLink::toString (Format format, const juce::File& otherRoot)
     return {};
 }
 
-/** Of the file of the exported site */
+/** The path of the file in the exported site */
 juce::String MarkdownLink::getHtmlPath() const
 {
     const auto isIndex = type == Type::MarkdownFile && url.endsWith ("/index");     // its folder has that file

@@ -6,7 +6,7 @@ namespace orva
 static bool isOxygen (const juce::Font& font)       { return font.getTypefaceName().startsWith ("Oxygen"); }
 static bool isMonospaced (const juce::Font& font)   { return font.getTypefaceName().startsWith ("Source"); }
 
-/** As in "2 * 3": such an asterisk stands for itself. */
+/** An asterisk between blanks, as in "2 * 3", stands for itself. */
 static bool isBetweenBlanks (const char* lineStart, const char* position)
 {
     const auto isBlank = [] (char c) { return (unsigned char) c <= ' '; };
@@ -150,7 +150,7 @@ void MarkdownParser::TextReader::toggleCode()
 }
 
 //==============================================================================
-/** After its bracket, which stands for itself when no link follows. */
+/** Reads on behind the bracket of a link. It stands for itself when no link follows. */
 void MarkdownParser::TextReader::parseLink()
 {
     juce::String linkText, target;

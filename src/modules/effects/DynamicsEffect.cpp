@@ -3,7 +3,7 @@
 namespace orva
 {
 
-/** In milliseconds, and never 0. */
+/** A time in milliseconds, and never 0. */
 template <auto member>
 static constexpr auto timeAttribute = attribute::set<member> ([] (auto& m, float value) { m.*member = juce::jmax (0.01f, value); });
 

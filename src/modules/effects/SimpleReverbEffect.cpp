@@ -36,7 +36,7 @@ void SimpleReverbEffect::endRest()
     reverb.reset();
 }
 
-/** Of the longest of its combs. */
+/** The longest comb of the reverb decides. */
 double SimpleReverbEffect::getTailSeconds() const
 {
     constexpr auto seconds = 0.038;

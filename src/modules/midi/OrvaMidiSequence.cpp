@@ -17,7 +17,7 @@ using Writing = SpinReadWriteLock::ScopedWriteLock;
 /** MIDI files can't hold more between two events: 38 hours at 120 beats a minute. */
 static constexpr double lastTick = 0x0fffffff;
 
-/** Of a stored sequence: its tracks without notes count, too. Older ones lack it, and were counted without them. */
+/** Marks a stored sequence whose tracks without notes count, too. Older ones lack it, and were counted without them. */
 static const juce::Identifier keepsEmptyTracks ("KeepsEmptyTracks");
 
 //==============================================================================

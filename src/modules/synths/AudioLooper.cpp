@@ -84,7 +84,7 @@ private:
         int start = 0, end = 0;
     };
 
-    /** In the part of the file that displays show, which ends with the loop. */
+    /** The position in the part of the file that displays show, which ends with the loop. */
     float getDisplayedPosition() const noexcept
     {
         const auto range = looper.getRange(), loop = looper.getLoopRange();

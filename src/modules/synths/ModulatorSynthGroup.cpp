@@ -254,7 +254,7 @@ int ModulatorSynthGroup::gatherSoundsForEvent (const OrvaEvent& event)
     return 1;
 }
 
-/** As the base does for the group's voices, so that a note finds free voices in each child while the previous one still fades. */
+/** Does for the children what the base does for the group: a note finds free voices in each of them while the previous one still fades. */
 bool ModulatorSynthGroup::makeRoomForVoices (int numToStart)
 {
     auto hasStolen = ModulatorSynth::makeRoomForVoices (numToStart);

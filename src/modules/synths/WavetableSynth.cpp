@@ -120,7 +120,7 @@ private:
         return { sound->getTable (lower), sound->getTable (upper), share, level * getGain (index), share < 0.5f ? lower : upper };
     }
 
-    /** Of the slider at that place. */
+    /** The gain of the slider at that place. */
     float getGain (float index) noexcept
     {
         if (const auto slider = juce::jlimit (0, 127, juce::roundToInt (index * 128.0f)); slider != gainIndex)

@@ -14,7 +14,7 @@ static void visitTree (juce::ValueTree tree, const Function& function)
         visitTree (child, function);
 }
 
-/** Also those that were taken out of the graph: they may come back. */
+/** All that names nodes, also in nodes that were taken out of the graph: they may come back. */
 std::vector<juce::ValueTree> DspNetwork::getAllTrees() const
 {
     std::vector trees { data, history.getDrawings() };

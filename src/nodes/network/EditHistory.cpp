@@ -246,7 +246,7 @@ static void setChildren (juce::ValueTree parent, const std::vector<juce::ValueTr
     }
 }
 
-/** Only what the step has changed: the other properties may have got new values since. */
+/** Sets only what the step has changed: the other properties may have got new values since. */
 static void setProperties (juce::ValueTree tree, const juce::NamedValueSet& present, const juce::NamedValueSet& wanted)
 {
     for (const auto& [id, value] : present)

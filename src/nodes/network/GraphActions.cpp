@@ -175,7 +175,7 @@ static void takePlace (const NodeBase& source, NodeBase& target)
             juce::ValueTree (parameter->getValueTree()).setProperty (PropertyIds::Value, knob->getValueTree()[PropertyIds::Value], nullptr);
 }
 
-/** Only on a later turn of the message loop: whoever asks for it may be a view of the old node. */
+/** Replaces the node on a later turn of the message loop: whoever asks for it may be a view of the old one. */
 static void replaceLater (NodeBase& oldNode, NodeBase& newNode)
 {
     const auto isRecorded = oldNode.getNetwork()->getHistory().isRecording();

@@ -5,7 +5,7 @@
 namespace scriptnode::stk
 {
 
-/** It lies beside the plug-in; the linker's search path says where. */
+/** The library lies beside the plug-in; the linker's search path says where. */
 static CreateStkObject getCreator()
 {
     struct Library

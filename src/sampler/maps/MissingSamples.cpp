@@ -9,7 +9,7 @@
 namespace orva
 {
 
-/** Also one that is there, but damaged or not made for this map. */
+/** A file that is there, but damaged or not made for this map, counts as missing. */
 static juce::String findMissingChannelFile (const juce::ValueTree& map, const juce::File& sampleFolder)
 {
     for (int i = 0; i < OlacMonolithInfo::getNumChannelFiles (map); ++i)

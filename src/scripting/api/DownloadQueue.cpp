@@ -46,7 +46,7 @@ void DownloadQueue::run()
     }
 }
 
-/** Also while another download is running. False when the thread has to end. */
+/** Called between and during downloads: each may be stopped at any time. False when the thread has to end. */
 bool DownloadQueue::finishStops()
 {
     runGuarded ([this]

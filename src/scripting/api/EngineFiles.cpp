@@ -24,7 +24,7 @@ juce::File Engine::getFile (const juce::String& path) const
 }
 
 //==============================================================================
-/** With what it includes. */
+/** The text of a script with all files that it includes. */
 static juce::String getWholeScript (const JavascriptProcessor& script, MainController& controller)
 {
     juce::String text;

@@ -253,7 +253,7 @@ juce::var Synth::getAllEffects (const juce::String& regex)
     return canLookForModules ("getAllEffects()") ? findAllModules<ScriptingEffect, EffectProcessor> (owner, regex) : juce::var();
 }
 
-/** Of all modules that could be in a synthesiser. */
+/** The names of all modules that could be in a synthesiser. */
 static juce::StringArray getNamesOfTypes (Processor& synth)
 {
     juce::StringArray names;

@@ -115,7 +115,7 @@ void ComponentProperties::save()
     }
 }
 
-/** As juce::var compares, except that any text without a number in it equals 0 and false there. */
+/** Compares texts as texts: for juce::var any one without a number in it equals 0 and false. */
 bool ComponentProperties::Property::isDefault (const juce::var& v) const
 {
     return v.isString() ? defaultValue.toString() == v.toString() : defaultValue == v;

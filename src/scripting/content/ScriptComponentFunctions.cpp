@@ -155,7 +155,7 @@ void ScriptComponent::setValueWithUndo (double newValue)
     changeValueWithUndo (toDouble (getValue()), newValue);
 }
 
-/** It belongs to the control that has the name by then: each compilation makes them anew. */
+/** Undoes a change of the control that has the name by then: each compilation makes them anew. */
 class ControlValueStep : public UndoStep
 {
 public:

@@ -201,7 +201,7 @@ void GraphicsObject::drawAlignedText (const juce::String& text, Var area, const 
 }
 
 //==============================================================================
-/** As wide as the area; the offset chooses the frame of a strip. */
+/** Draws the picture as wide as the area; the offset chooses the frame of a strip. */
 void GraphicsObject::drawImage (const juce::String& prettyName, Var areaArray, Var, int yOffset)
 {
     if (images == nullptr)

@@ -112,7 +112,7 @@ bool JavascriptProcessor::usesGlobals() const
     return engine != nullptr && engine->getRootObject().specialData.usesGlobals;
 }
 
-/** In the order of the tree. */
+/** This script and all that have to run anew with it, in the order of the tree. */
 std::vector<JavascriptProcessor*> JavascriptProcessor::findTiedScripts()
 {
     const auto all = findAllScripts (*mainController);
@@ -148,7 +148,7 @@ void JavascriptProcessor::compileAnew()
     }
 }
 
-/** But for functions, which no script has made. */
+/** Empties the variables that all scripts share. Functions stay: no script has made them. */
 void JavascriptProcessor::forgetGlobals()
 {
     auto& globals = mainController->getGlobalVariables().getVariables();
@@ -158,7 +158,7 @@ void JavascriptProcessor::forgetGlobals()
             globals[i].value.set (juce::var::undefined());
 }
 
-/** As at the start of the instrument, but with what somebody has turned. */
+/** Runs scripts as at the start of the instrument, but keeps what somebody has turned. */
 void JavascriptProcessor::runAnew (std::vector<JavascriptProcessor*> scripts)
 {
     std::vector<ApiHelpers::ModuleHandler*> handlers;

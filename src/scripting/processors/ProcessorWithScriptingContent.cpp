@@ -106,7 +106,7 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
 }
 
 //==============================================================================
-/** With their callbacks, as when the user clicks. */
+/** The other buttons run their callbacks, as when the user clicks on them. */
 void ProcessorWithScriptingContent::switchOffOthersOfRadioGroup (const ScriptComponent& pressed)
 {
     const auto getRadioGroup = [] (const ScriptComponent& c) { return static_cast<int> (c.getPropertyByIndex (c.getProperties().indexOf (juce::StringRef ("radioGroup")))); };

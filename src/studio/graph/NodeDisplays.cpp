@@ -35,7 +35,7 @@ namespace scriptnode
 
 using Display = std::unique_ptr<juce::Component>;
 
-/** Only shows something: clicks go to the node below it. */
+/** Makes a display only show something: clicks go to the node below it. */
 static Display leaveMouseToNode (Display display)
 {
     display->setInterceptsMouseClicks (false, false);

@@ -322,7 +322,7 @@ void PresetBrowser::showNotesOf (const juce::File& preset)
     noteLabel.setEditable (preset != juce::File(), preset != juce::File(), false);
 }
 
-/** Only what was typed here: another instance may have written others meanwhile. */
+/** Saves only notes that were typed here: another instance may have written others meanwhile. */
 void PresetBrowser::saveNotes()
 {
     if (presetWithNotes == juce::File() || noteLabel.getText() == savedNotes)

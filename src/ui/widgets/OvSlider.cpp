@@ -115,7 +115,7 @@ juce::NormalisableRange<double> OvSlider::getRangeForControllers() const
 }
 
 //==============================================================================
-/** Without the fraction. 0.29 has none, though 100 times the nearest number is a little less than 29. */
+/** The percentage without its fraction. 0.29 has none, though 100 times the nearest number is a little less than 29. */
 static int getWholePercent (double value)
 {
     const auto percent = value * 100.0;

@@ -223,7 +223,7 @@ ExpPtr ExpressionTreeBuilder::parseSuffixes (ExpPtr expression)
     }
 }
 
-/** After "(", up to and with ")". */
+/** Reads on behind "(", up to and with ")". */
 ArgumentList ExpressionTreeBuilder::parseArguments()
 {
     ArgumentList arguments;

@@ -40,7 +40,7 @@ void ExpressionTreeBuilder::warnOfHiddenParameter (const juce::Identifier& name)
         root.reportOnce (location, "The parameter '" + name + "' can't be read: the script has something else of that name", true);
 }
 
-/** After the keyword "function". The name is null when none is written. */
+/** Reads on behind the keyword "function". The name is null when none is written. */
 ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinition()
 {
     const auto start = location.position;
