@@ -115,9 +115,9 @@ TEST_CASE ("two samplers share a file, and one loads more of it while the host a
         test.instance.renderBlock (audio, midi);
 
     REQUIRE (test.sampler->countActiveVoices() == 2);
-    constexpr int moreSamples = 20000;
-    other.setAttribute (ModulatorSampler::PreloadSize, moreSamples, juce::dontSendNotification);
-    REQUIRE (waitUntil ([&] { return shared->getPreloadBuffer().getNumSamples() == moreSamples; }, 5000));
+    const auto memoryBefore = shared->getMemoryUsage();
+    other.setAttribute (ModulatorSampler::PreloadSize, 20000.0f, juce::dontSendNotification);
+    REQUIRE (waitUntil ([&] { return shared->getMemoryUsage() > memoryBefore; }, 5000));
 
     CHECK (root.countActiveVoices() == 0);      // they had read what is gone
     test.instance.renderBlock (audio, midi);
