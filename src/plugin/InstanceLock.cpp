@@ -11,8 +11,14 @@ static std::recursive_timed_mutex turns;
 /** The message thread has done nothing since somebody waited for it in vain. A host that opens many tracks waits only once. */
 static std::atomic<bool> isMessageThreadStuck { false };
 
+/** Of this thread. The message thread may wait for the outer one already, so an inner one mustn't wait for it. */
+static thread_local int numLocks = 0;
+
 InstanceLock::InstanceLock()
 {
+    if (numLocks++ > 0)
+        return;
+
     for (;;)
     {
         const auto hasMessages = lockMessages();
@@ -26,6 +32,8 @@ InstanceLock::InstanceLock()
         turn = {};      // it has woken up
     }
 }
+
+InstanceLock::~InstanceLock()    { --numLocks; }
 
 /** False when the message thread doesn't answer for two seconds, and not because of another instance. A host may also just be busy: it shouldn't
     wake up while timers find a half-built instance. */
@@ -49,6 +57,10 @@ bool InstanceLock::lockMessages()
         {
             if (isDecided.wait (step))
                 return;
+
+            // Another thread has waited in vain.
+            if (isMessageThreadStuck)
+                break;
 
             if (const std::unique_lock isNobodyAtWork (turns, std::try_to_lock); ! isNobodyAtWork)
                 waited = 0;

@@ -15,6 +15,7 @@ class InstanceLock
 {
 public:
     InstanceLock();
+    ~InstanceLock();
 
 private:
     bool lockMessages();

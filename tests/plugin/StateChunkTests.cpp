@@ -161,21 +161,56 @@ TEST_CASE ("a host whose message thread waits until its tracks are open, or clos
 
     std::thread loader ([&]
     {
+        std::vector<std::thread> tracks;
+
+        for (int i = 0; i < 8; ++i)
+            tracks.emplace_back ([]
+            {
+                const auto track = createFrontendProcessor();
+                setState (*track, getState (*track));
+            });
+
+        for (auto& each : tracks)
+            each.join();
+
         for (int i = 0; i < 10; ++i)
             setState (*open, i % 2 == 0 ? state : juce::MemoryBlock());
 
         setState (*open, state);
         CHECK (getState (*open) == state);
         CHECK (getFirstSynth (*open).isBypassed());
-
-        const auto track = createFrontendProcessor();
-        setState (*track, getState (*track));
     });
 
     loader.join();
     CHECK (juce::Time::getMillisecondCounter() - start < 5000);
     pumpMessages (100);
     CHECK (getState (*open) == state);
+}
+
+TEST_CASE ("a message thread that wakes up while an instance goes waits for its end, and is never waited for")
+{
+    std::atomic<bool> isAtWork { false }, isAwake { false };
+
+    std::thread host ([&]
+    {
+        const InstanceLock instance;
+        isAtWork = true;
+
+        while (! isAwake)
+            juce::Thread::sleep (1);
+
+        juce::Thread::sleep (100);
+        const InstanceLock partOfIt;
+        isAtWork = false;
+    });
+
+    while (! isAtWork)
+        juce::Thread::sleep (1);
+
+    isAwake = true;
+    pumpMessages (1);
+    CHECK_FALSE (isAtWork);
+    host.join();
 }
 
 TEST_CASE ("a project is saved at once after a preset was chosen while no audio runs")
