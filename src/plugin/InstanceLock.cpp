@@ -35,6 +35,12 @@ InstanceLock::InstanceLock()
 
 InstanceLock::~InstanceLock()    { --numLocks; }
 
+void InstanceLock::letOthersFinish()
+{
+    if (isMessageThreadStuck.exchange (false))
+        const std::scoped_lock wait (turns);
+}
+
 /** False when the message thread doesn't answer for two seconds, and not because of another instance. A host may also just be busy: it shouldn't
     wake up while timers find a half-built instance. */
 bool InstanceLock::lockMessages()
@@ -79,12 +85,7 @@ bool InstanceLock::lockMessages()
     // The message may also be deleted unread, when the last instance goes.
     struct Answer { ~Answer()   { isMessageThreadStuck = false; } };
 
-    const auto isPosted = juce::MessageManager::callAsync ([answer = std::make_shared<Answer>()]() mutable
-    {
-        answer.reset();
-        const std::scoped_lock waitForOthers (turns);
-    });
-
+    const auto isPosted = juce::MessageManager::callAsync ([answer = std::make_shared<Answer>()] { letOthersFinish(); });
     return ! isPosted;      // without a message thread there is nobody to keep away
 }
 

@@ -17,6 +17,9 @@ public:
     InstanceLock();
     ~InstanceLock();
 
+    /** Message thread, before it handles what has come while it was stuck: timers may be among that. */
+    static void letOthersFinish();
+
 private:
     bool lockMessages();
 

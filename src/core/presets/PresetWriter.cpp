@@ -1,5 +1,6 @@
 #include "core/presets/PresetWriter.h"
 
+#include <set>
 #include "base/notices/DelayedFunctionCaller.h"
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
@@ -44,9 +45,22 @@ void PresetWriter::savePreset (const juce::String& presetName)
 
 void PresetWriter::finishSaving()
 {
-    while (const auto name = takeNextName())
-        if (juce::File file; findFileForSaving (*name, file).wasOk() && hasName (file))
-            replaceFile (file.getNonexistentSibling(), presets.createUserPresetTree(), false);
+    std::set<juce::String> names;       // the same sound needs no two files of one name
+
+    {
+        const juce::ScopedLock sl (lock);
+        names.insert (waitingNames.begin(), waitingNames.end());
+        waitingNames.clear();           // scripts may go on saving
+    }
+
+    if (names.empty())
+        return;
+
+    const auto preset = presets.createUserPresetTree();
+
+    for (const auto& name : names)
+        if (juce::File file; findFileForSaving (name, file).wasOk() && hasName (file))
+            replaceFile (file.getNonexistentSibling(), preset, false);
 }
 
 std::optional<juce::String> PresetWriter::takeNextName()

@@ -231,7 +231,7 @@ TEST_CASE ("User presets: an instance that goes saves first what it was asked to
 
     instance.set (0.5f, 0.0f);
 
-    for (auto* name : { "Mine", "../Up", "Late" })
+    for (auto* name : { "Mine", "../Up", "Late", "Late" })
         instance.presets.getWriter().savePreset (name);
 
     instance.presets.getWriter().finishSaving();
