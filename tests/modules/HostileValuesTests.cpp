@@ -4,6 +4,7 @@
 #include "core/tree/ChainHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "tests/modules/synths/TestSynths.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/DamagedTree.h"
 #include "tests/support/player/RunLength.h"
 
@@ -54,7 +55,7 @@ namespace
         void add (const Place& place)
         {
             auto& chain = *getChains()[(size_t) place.chain];
-            chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (place.type, "Attacked"), nullptr);
+            addModule (chain, place.type, "Attacked");
         }
 
         float play()

@@ -4,6 +4,7 @@
 #include "core/macros/MacroManager.h"
 #include "modules/Modules.h"
 #include "tests/core/TestModules.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/HeadlessInstance.h"
 
 using namespace orva;
@@ -46,7 +47,7 @@ namespace
         {
             for (const auto& type : chain->getFactoryType()->getAllowedTypes())
                 if (ModuleRegistry::contains (type.typeId))
-                    chain->getHandler()->add (chain->getFactoryType()->createProcessorByType (type.typeId, type.displayName + juce::String (random.nextInt())), nullptr);
+                    addModule (*chain, type.typeId, type.displayName + juce::String (random.nextInt()));
         }
 
         for (int i = 0; i < module.getNumChildProcessors(); ++i)

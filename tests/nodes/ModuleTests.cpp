@@ -2,12 +2,14 @@
 #include "nodes/Nodes.h"
 #include "scripting/processors/JavascriptMasterEffect.h"
 #include "tests/nodes/TestGraph.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
 
 #include <complex>
 
 
 using namespace orva;
+using test::addModule;
 
 using Midi = juce::MidiMessage;
 
@@ -19,10 +21,7 @@ namespace
         explicit GraphSynth (const juce::ValueTree& state = {})
         {
             scriptnode::registerNodes();
-            auto newSynth = root.getFactoryType()->createProcessorByType ("ScriptSynth", "Synth");
-            REQUIRE (newSynth != nullptr);
-            synth = dynamic_cast<ModulatorSynth*> (newSynth.get());
-            root.getHandler()->add (std::move (newSynth), nullptr);
+            synth = dynamic_cast<ModulatorSynth*> (&addModule (root, "ScriptSynth", "Synth"));
 
             if (state.isValid())
                 synth->restoreFromValueTree (state);
@@ -68,9 +67,7 @@ TEST_CASE ("An effect's graph: its values come back with the user's state, and i
     orva::test::ScriptInstance instance;
     scriptnode::registerNodes();
     auto& chain = dynamic_cast<Chain&> (*instance.root.getChildProcessor (ModulatorSynth::EffectChain));
-    auto newEffect = chain.getFactoryType()->createProcessorByType ("ScriptFX", "Effect");
-    auto& effect = dynamic_cast<JavascriptMasterEffect&> (*newEffect);
-    chain.getHandler()->add (std::move (newEffect), nullptr);
+    auto& effect = dynamic_cast<JavascriptMasterEffect&> (addModule (chain, "ScriptFX", "Effect"));
 
     REQUIRE (instance.compile (effect, "const var nw = Engine.createDspNetwork ('echoes');"
                                        "const var delay = nw.create ('core.fix_delay', 'delay');"
@@ -166,13 +163,9 @@ TEST_CASE ("A graph as an envelope: voices that it only holds at zero, or fades 
         CAPTURE (program.toStdString());
         orva::test::ScriptInstance instance;
         scriptnode::registerNodes();
-        auto newSynth = instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Synth");
-        auto& synth = dynamic_cast<ModulatorSynth&> (*newSynth);
-        instance.root.getHandler()->add (std::move (newSynth), nullptr);
+        auto& synth = dynamic_cast<ModulatorSynth&> (addModule (instance.root, "SineSynth", "Synth"));
         auto& gain = dynamic_cast<Chain&> (*synth.getChildProcessor (ModulatorSynth::GainModulation));
-        auto newEnvelope = gain.getFactoryType()->createProcessorByType ("ScriptEnvelopeModulator", "Envelope");
-        auto& envelope = dynamic_cast<JavascriptProcessor&> (*newEnvelope);
-        gain.getHandler()->add (std::move (newEnvelope), nullptr);
+        auto& envelope = dynamic_cast<JavascriptProcessor&> (addModule (gain, "ScriptEnvelopeModulator", "Envelope"));
         delete gain.getHandler()->remove (synth.getChildProcessor (ModulatorSynth::GainModulation)->getChildProcessor (0)).release();
         REQUIRE (instance.compile (envelope, "const var nw = Engine.createDspNetwork ('closed'); nw.create ('core.jit', 'jit').setParent (nw, -1);") == "");
         const auto network = dynamic_cast<NetworkHolder&> (envelope).getActiveNetwork();

@@ -1,5 +1,6 @@
 #include "nodes/Nodes.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/RandomTest.h"
 
 using namespace orva;
@@ -37,20 +38,13 @@ namespace
         ScriptedInstrument()
         {
             scriptnode::registerNodes();
-            auto& sine = addTo (*instance.root.getHandler(), instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Sine"));
+            auto& sine = addModule (instance.root, "SineSynth", "Sine");
 
             for (auto& scripts : moduleScripts)
             {
                 auto& chain = scripts.place == 0 ? static_cast<Chain&> (instance.root) : dynamic_cast<Chain&> (*sine.getChildProcessor (scripts.place));
-                modules.push_back (&addTo (*chain.getHandler(), chain.getFactoryType()->createProcessorByType (scripts.type, scripts.type)));
+                modules.push_back (&addModule (chain, scripts.type, scripts.type));
             }
-        }
-
-        static Processor& addTo (Chain::Handler& handler, std::unique_ptr<Processor> module)
-        {
-            auto& result = *module;
-            handler.add (std::move (module), nullptr);
-            return result;
         }
 
         int numOutputs() const override                                  { return 2; }

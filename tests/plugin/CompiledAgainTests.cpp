@@ -12,6 +12,7 @@
 #include "scripting/content/components/ScriptTable.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/sampler/SamplerInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/player/RunLength.h"
@@ -40,7 +41,7 @@ namespace
         auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
         auto synth = root.getFactoryType()->createProcessorByType ("SineSynth", "First");
         auto& gain = dynamic_cast<Chain&> (*synth->getChildProcessor (ModulatorSynth::GainModulation));
-        gain.getHandler()->add (gain.getFactoryType()->createProcessorByType ("LFO", "Movement"), nullptr);
+        addModule (gain, "LFO", "Movement");
         root.getHandler()->add (std::move (synth), nullptr);
         addScript (instance, root, "Interface", script);
         return createPlugin (root);
@@ -361,21 +362,20 @@ TEST_CASE ("Nothing stays of a line that was deleted")
         instance.setEnableGlobalRecompile (false);
         auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
 
-        const auto add = [] (Chain& chain, const char* type, const char* id) { chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (type, id), nullptr); };
-        add (root.getMidiProcessorChain(), "MidiPlayer", "Player");
+        addModule (root.getMidiProcessorChain(), "MidiPlayer", "Player");
         addScript (instance, root, "S0", scripts[0].write ("S1", folder.folder));
         addScript (instance, root, "S1", scripts[1].write ("S0", folder.folder));
-        add (root.getEffectChain(), "SlotFX", "Slot");
-        add (root, "StreamingSampler", "Sampler");
-        add (root, "AudioLooper", "Looper");
-        add (root, "SineSynth", "Sine");
+        addModule (root.getEffectChain(), "SlotFX", "Slot");
+        addModule (root, "StreamingSampler", "Sampler");
+        addModule (root, "AudioLooper", "Looper");
+        addModule (root, "SineSynth", "Sine");
 
-        add (root, "SynthChain", "Filled");
-        add (root, "SynthChain", "Empty");
-        add (dynamic_cast<Chain&> (*Processor::findProcessorWithId (&root, "Filled")), "SineSynth", "Deep");
+        addModule (root, "SynthChain", "Filled");
+        addModule (root, "SynthChain", "Empty");
+        addModule (dynamic_cast<Chain&> (*Processor::findProcessorWithId (&root, "Filled")), "SineSynth", "Deep");
 
         for (const auto* id : { "Movement", "Removed", "Other movement" })
-            add (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (2)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", id);
+            addModule (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (2)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", id);
 
         return createPlugin (root);
     };
@@ -480,11 +480,10 @@ TEST_CASE ("What somebody has drawn, recorded or dropped in stays, also where a 
         HeadlessInstance instance;
         instance.setEnableGlobalRecompile (false);
         auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
-        const auto add = [] (Chain& chain, const char* type, const char* name) { chain.getHandler()->add (chain.getFactoryType()->createProcessorByType (type, name), nullptr); };
-        add (root.getMidiProcessorChain(), "MidiPlayer", "Player");
+        addModule (root.getMidiProcessorChain(), "MidiPlayer", "Player");
         addScript (instance, root, "Interface", line);
-        add (root, "AudioLooper", "Looper");
-        add (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (0)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", "Movement");
+        addModule (root, "AudioLooper", "Looper");
+        addModule (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (0)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", "Movement");
 
         const auto plugin = createPlugin (root);
         auto& module = *Processor::findProcessorWithId (plugin->getMainSynthChain(), id);
@@ -518,7 +517,7 @@ TEST_CASE ("A compilation leaves samples alone that the script wants again, whil
                                             "s.setAttribute (attributes.PreloadSize, 16384); s.setAttribute (attributes.VoiceAmount, 7); s.enableRoundRobin (false);"
                                             "const var map = Content.addButton ('Map', 0, 0); inline function load (control, value) { s.loadSampleMap ('" + folder["A.xml"].getFullPathName() + "'); }"
                                             "map.setControlCallback (load);");
-    root.getHandler()->add (root.getFactoryType()->createProcessorByType ("StreamingSampler", "Sampler"), nullptr);
+    addModule (root, "StreamingSampler", "Sampler");
 
     const auto plugin = createPlugin (root);
     const auto& sampler = dynamic_cast<ModulatorSampler&> (*Processor::findProcessorWithId (plugin->getMainSynthChain(), "Sampler"));

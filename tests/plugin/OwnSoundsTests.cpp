@@ -8,6 +8,7 @@
 #include "scripting/objects/ScriptingSamplerSound.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/sampler/SamplerInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/ShownMessage.h"
@@ -342,7 +343,7 @@ namespace
         auto& modules = maker.setRoot (std::make_unique<ModulatorSynthChain> (&maker, "Root", 8));
 
         for (const auto& [type, id] : { std::pair ("StreamingSampler", "Samples"), std::pair ("AudioLooper", "Looper") })
-            modules.getHandler()->add (modules.getFactoryType()->createProcessorByType (type, id), nullptr);
+            addModule (modules, type, id);
 
         addScript (maker, modules, "Interface", interfaceScript);
         return modules;
@@ -509,7 +510,7 @@ TEST_CASE ("a file with a loop leaves the next one as it would be without it, an
 
     HeadlessInstance maker;
     auto& modules = maker.setRoot (std::make_unique<ModulatorSynthChain> (&maker, "Root", 8));
-    modules.getHandler()->add (modules.getFactoryType()->createProcessorByType ("AudioLooper", "Looper"), nullptr);
+    addModule (modules, "AudioLooper", "Looper");
 
     const SampleFolder folder;
     const auto looped = folder["looped.wav"], plain = folder["plain.wav"];

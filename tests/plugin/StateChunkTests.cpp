@@ -5,6 +5,7 @@
 #include "core/presets/UserPresetHandler.h"
 #include "modules/effects/DelayEffect.h"
 #include "tests/plugin/TestInstrument.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/DamagedTree.h"
 #include "tests/support/Messages.h"
 #include "tests/support/ShownMessage.h"
@@ -267,9 +268,7 @@ TEST_CASE ("hosts are told how long the effects may ring")
 
     auto& root = *instrument->getMainSynthChain();
     auto& effects = root.getEffectChain();
-    auto delay = effects.getFactoryType()->createProcessorByType ("Delay", "Delay");
-    auto& module = *delay;
-    effects.getHandler()->add (std::move (delay), nullptr);
+    auto& module = addModule (effects, "Delay", "Delay");
     module.setAttribute (DelayEffect::TempoSync, 0.0f, juce::dontSendNotification);
 
     for (auto time : { DelayEffect::DelayTimeLeft, DelayEffect::DelayTimeRight })
@@ -279,7 +278,7 @@ TEST_CASE ("hosts are told how long the effects may ring")
     const auto oneEffect = instrument->getTailLengthSeconds();
     CHECK (oneEffect == doctest::Approx (0.5 * (1.0 + std::log (0.001) / std::log (0.5))));
 
-    effects.getHandler()->add (effects.getFactoryType()->createProcessorByType ("SimpleReverb", "Reverb"), nullptr);
+    addModule (effects, "SimpleReverb", "Reverb");
     CHECK (instrument->getTailLengthSeconds() > oneEffect + 1.0);
 }
 

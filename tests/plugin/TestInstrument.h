@@ -5,6 +5,7 @@
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/HeadlessInstance.h"
 
 namespace orva::test
@@ -51,7 +52,7 @@ inline std::unique_ptr<FrontendProcessor> createTestInstrument (const juce::Stri
     auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
 
     for (auto* id : { "First", "Second" })
-        root.getHandler()->add (root.getFactoryType()->createProcessorByType ("SineSynth", id), nullptr);
+        addModule (root, "SineSynth", id);
 
     if (interfaceScript.isNotEmpty())
         addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400);" + interfaceScript, onNoteOn);

@@ -2,6 +2,7 @@
 #include "core/effects/EffectProcessorChain.h"
 #include "core/modulation/ModulatorChain.h"
 #include "tests/sampler/SamplerInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/player/RunLength.h"
 
 using namespace orva;
@@ -43,10 +44,7 @@ struct ChangedSampler : SamplerInstance
     {
         for (const auto* type : types)
         {
-            auto module = chain.getFactoryType()->createProcessorByType (type, type);
-            REQUIRE (module != nullptr);
-            modules.push_back (module.get());
-            chain.getHandler()->add (std::move (module), nullptr);
+            modules.push_back (&addModule (chain, type, type));
         }
     }
 
@@ -158,7 +156,7 @@ TEST_CASE ("a held note follows what nobody tells its voice")
     sampler.loadEmbeddedValueTree (map);
 
     auto& fade = dynamic_cast<ModulatorChain&> (*sampler.getChildProcessor (ModulatorSampler::CrossFadeModulation));
-    fade.getHandler()->add (fade.getFactoryType()->createProcessorByType ("Velocity", "Velocity"), nullptr);
+    addModule (fade, "Velocity", "Velocity");
     test.instance.prepareForPlayback (44100.0, blockSize);
 
     juce::MidiBuffer midi;

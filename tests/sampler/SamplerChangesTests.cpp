@@ -2,6 +2,7 @@
 #include "core/controller/SampleManager.h"
 #include "core/synth/ModulatorSynthVoice.h"
 #include "tests/sampler/SamplerInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/RandomTest.h"
 
 using namespace orva;
@@ -93,9 +94,7 @@ TEST_CASE ("two samplers share a file, and one loads more of it while the host a
 {
     SamplerInstance test;
     auto& root = *test.instance.getMainSynthChain();
-    auto module = root.getFactoryType()->createProcessorByType ("StreamingSampler", "Other");
-    auto& other = dynamic_cast<ModulatorSampler&> (*module);
-    root.getHandler()->add (std::move (module), nullptr);
+    auto& other = dynamic_cast<ModulatorSampler&> (addModule (root, "StreamingSampler", "Other"));
     test.folder.addWave ("a.wav", olac::test::makeSignal (1, 90000));
 
     for (auto* sampler : { test.sampler, &other })
@@ -134,9 +133,7 @@ TEST_CASE ("a host starts its audio anew while modules come and go and a sampler
     {
         for (int i = 0; i < 200; ++i)
         {
-            auto module = root.getFactoryType()->createProcessorByType ("SineSynth", "Added");
-            auto& added = *module;
-            root.getHandler()->add (std::move (module), nullptr);
+            auto& added = addModule (root, "SineSynth", "Added");
             f.sampler->setVoiceAmount (4 + i % 4);
 
             if (i % 20 != 0)

@@ -7,6 +7,7 @@
 #include "sampler/Sampler.h"
 #include "sampler/maps/SampleMap.h"
 #include "tests/codec/TestFiles.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/Messages.h"
@@ -44,9 +45,7 @@ struct SamplerInstance
     SamplerInstance()
     {
         auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 64));
-        auto module = root.getFactoryType()->createProcessorByType ("StreamingSampler", "Sampler");
-        sampler = &dynamic_cast<ModulatorSampler&> (*module);
-        root.getHandler()->add (std::move (module), nullptr);
+        sampler = &dynamic_cast<ModulatorSampler&> (addModule (root, "StreamingSampler", "Sampler"));
     }
 
     static ControllerParts makeParts()

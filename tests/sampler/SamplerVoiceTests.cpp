@@ -3,6 +3,7 @@
 #include "core/modulation/ModulatorChain.h"
 #include "modules/modulators/SimpleEnvelope.h"
 #include "tests/sampler/SamplerInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/RealtimeGuard.h"
 
 using namespace orva;
@@ -164,7 +165,7 @@ TEST_CASE ("a note starts where its sample-start modulation says")
     checkStart (0, player.play (1024, 60));
 
     auto& chain = dynamic_cast<ModulatorChain&> (*player.sampler->getChildProcessor (ModulatorSampler::SampleStartModulation));
-    chain.getHandler()->add (chain.getFactoryType()->createProcessorByType ("Velocity", "Start"), nullptr);
+    addModule (chain, "Velocity", "Start");
     player.render (blockSize);
 
     checkStart (1270, player.play (1024, 60));
@@ -366,7 +367,7 @@ TEST_CASE ("groups that sound together are mixed as their tables say")
     };
 
     auto& chain = dynamic_cast<ModulatorChain&> (*sampler.getChildProcessor (ModulatorSampler::CrossFadeModulation));
-    chain.getHandler()->add (chain.getFactoryType()->createProcessorByType ("Velocity", "Dynamics"), nullptr);
+    addModule (chain, "Velocity", "Dynamics");
     player.render (blockSize);
 
     for (const auto velocity : { 1, 64, 127 })

@@ -8,6 +8,7 @@
 #include "core/threads/JavascriptThreadPool.h"
 #include "modules/midi/MidiPlayer.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/player/RunLength.h"
 
 #include <set>
@@ -163,7 +164,7 @@ namespace
             // Groups play the voices of their children.
             auto& group = dynamic_cast<Chain&> (*addSynth (root, "SynthGroup", "Group"));
             addModules (*layers.back());
-            group.getHandler()->add (group.getFactoryType()->createProcessorByType ("SineSynth", "Member"), nullptr);
+            addModule (group, "SineSynth", "Member");
 
             for (auto* synth : layers)
                 if (synth != plain)
@@ -203,9 +204,7 @@ namespace
 
         ModulatorSynth* addSynth (ModulatorSynthChain& parent, const char* type, const juce::String& id)
         {
-            auto created = parent.getFactoryType()->createProcessorByType (type, id);
-            auto* synth = dynamic_cast<ModulatorSynth*> (created.get());
-            parent.getHandler()->add (std::move (created), nullptr);
+            auto* synth = dynamic_cast<ModulatorSynth*> (&addModule (parent, type, id));
             layers.push_back (synth);
             return synth;
         }

@@ -12,6 +12,7 @@
 #include "studio/graph/UserEdit.h"
 #include "studio/workbench/EditedInstrument.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/TestHome.h"
@@ -19,6 +20,7 @@
 
 using namespace orva;
 using namespace scriptnode;
+using orva::test::addModule;
 using orva::test::testHome;
 
 namespace
@@ -34,9 +36,7 @@ struct Instrument : orva::test::ScriptInstance
     {
         registerNodes();
         auto& chain = isPolyphonic ? static_cast<Chain&> (root) : dynamic_cast<Chain&> (*root.getChildProcessor (ModulatorSynth::EffectChain));
-        auto newModule = chain.getFactoryType()->createProcessorByType (isPolyphonic ? "ScriptSynth" : "ScriptFX", "Sound");
-        module = newModule.get();
-        chain.getHandler()->add (std::move (newModule), nullptr);
+        module = &addModule (chain, isPolyphonic ? "ScriptSynth" : "ScriptFX", "Sound");
 
         if (preset.isValid())
             module->restoreFromValueTree (preset);

@@ -4,10 +4,12 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/Modules.h"
 #include "modules/effects/SimpleReverbEffect.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
 #include "tests/support/HeadlessInstance.h"
 
 using namespace orva;
+using test::addModule;
 
 namespace
 {
@@ -23,10 +25,7 @@ namespace
         Module& add (Processor& chain, const char* type, const char* id)
         {
             auto& list = dynamic_cast<Chain&> (chain);
-            auto module = list.getFactoryType()->createProcessorByType (type, id);
-            auto& result = dynamic_cast<Module&> (*module);
-            list.getHandler()->add (std::move (module), nullptr);
-            return result;
+            return dynamic_cast<Module&> (addModule (list, type, id));
         }
 
         /** A short note and what follows it, in blocks. */

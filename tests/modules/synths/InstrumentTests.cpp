@@ -6,12 +6,14 @@
 #include "core/tree/ProcessorIterator.h"
 #include "modules/modulators/ControlModulator.h"
 #include "tests/modules/synths/TestSynths.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/RandomTest.h"
 #include "tests/support/RealtimeGuard.h"
 
 using namespace orva;
+using test::addModule;
 
 namespace
 {
@@ -34,10 +36,7 @@ public:
     Processor* add (const juce::Identifier& type, const juce::String& id, Processor& parent)
     {
         auto& chain = dynamic_cast<Chain&> (parent);
-        auto module = chain.getFactoryType()->createProcessorByType (type, id);
-        auto* added = module.get();
-        chain.getHandler()->add (std::move (module), nullptr);
-        return added;
+        return &addModule (chain, type, id);
     }
 
     int numOutputs() const override                                                 { return 2; }

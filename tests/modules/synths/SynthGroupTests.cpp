@@ -5,6 +5,7 @@
 #include "modules/synths/NoiseSynth.h"
 #include "modules/synths/WaveSynth.h"
 #include "tests/modules/synths/SynthPlayer.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Messages.h"
 #include "tests/support/ScriptedPrompt.h"
 #include "tests/support/player/RunLength.h"
@@ -180,7 +181,7 @@ TEST_CASE ("a person is asked before a module that they add to a group is change
     {
         auto synth = std::make_unique<SineSynth> (&instance, "Sine", 16);
         auto& effects = synth->getEffectChain();
-        effects.getHandler()->add (effects.getFactoryType()->createProcessorByType ("SimpleGain", "Gain"), nullptr);
+        addModule (effects, "SimpleGain", "Gain");
         return synth;
     };
 

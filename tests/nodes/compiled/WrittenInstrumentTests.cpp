@@ -2,6 +2,7 @@
 #include "nodes/network/DspNetwork.h"
 #include "scripting/processors/NetworkHolder.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/RandomTest.h"
 
 using namespace orva;
@@ -34,9 +35,7 @@ struct WrittenInstrument : PlayedInstrument
     {
         scriptnode::registerNodes();
         auto& root = static_cast<Chain&> (instance.root);
-        auto module = root.getFactoryType()->createProcessorByType ("ScriptSynth", "Written");
-        synth = module.get();
-        root.getHandler()->add (std::move (module), nullptr);
+        synth = &addModule (root, "ScriptSynth", "Written");
 
         auto& script = dynamic_cast<JavascriptProcessor&> (*synth);
         ScriptInstance::setScript (script, synthScript);

@@ -4,17 +4,16 @@
 #include "nodes/network/ModulationSourceNode.h"
 #include "scripting/processors/JavascriptSynthesiser.h"
 #include "tests/nodes/TestGraph.h"
+#include "tests/support/AddModule.h"
 
 using namespace orva;
+using test::addModule;
 
 static JavascriptSynthesiser& addSynth (test::ScriptInstance& instance)
 {
     scriptnode::registerNodes();
 
-    auto newSynth = instance.root.getFactoryType()->createProcessorByType ("ScriptSynth", "Synth");
-    auto& synth = dynamic_cast<JavascriptSynthesiser&> (*newSynth);
-    instance.root.getHandler()->add (std::move (newSynth), nullptr);
-    return synth;
+    return dynamic_cast<JavascriptSynthesiser&> (addModule (instance.root, "ScriptSynth", "Synth"));
 }
 
 /** The frequency of a note that a graph plays: an oscillator whose ratio follows the synthesiser's first extra chain. */
@@ -24,7 +23,7 @@ static double playNote (int note, int velocity)
     auto& synth = addSynth (instance);
 
     auto* extra = dynamic_cast<Chain*> (synth.getChildProcessor (JavascriptSynthesiser::Extra1));
-    extra->getHandler()->add (extra->getFactoryType()->createProcessorByType ("Velocity", "Velocity"), nullptr);
+    addModule (*extra, "Velocity", "Velocity");
 
     synth.getSnippet (0)->setText ("const var graph = Engine.createDspNetwork ('dsp');"
                                    "inline function add (path, id) { local node = graph.create (path, id); node.setParent (graph, -1); return node; }"

@@ -6,6 +6,7 @@
 #include "scripting/api/Server.h"
 #include "scripting/api/Synth.h"
 #include "tests/scripting/Misuse.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Messages.h"
 #include "tests/support/TestHome.h"
 
@@ -39,8 +40,8 @@ struct ApiInstance : ScriptInstance
     ApiInstance()
     {
         testHome();
-        root.getHandler()->add (root.getFactoryType()->createProcessorByType ("SineSynth", "Sine"), nullptr);
-        root.getHandler()->add (root.getFactoryType()->createProcessorByType ("AudioLooper", "Looper"), nullptr);
+        addModule (root, "SineSynth", "Sine");
+        addModule (root, "AudioLooper", "Looper");
         REQUIRE (compile (createObjects) == "");
 
         const auto created = get ("objects");

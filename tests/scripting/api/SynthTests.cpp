@@ -3,6 +3,7 @@
 #include "core/factory/FactoryType.h"
 #include "core/modulation/ModulatorChain.h"
 #include "tests/scripting/api/ApiCases.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
 
@@ -21,9 +22,7 @@ namespace
     {
         NoteInstance()
         {
-            auto module = root.getFactoryType()->createProcessorByType ("SineSynth", "Sine");
-            auto& sine = dynamic_cast<ModulatorSynth&> (*module);
-            root.getHandler()->add (std::move (module), nullptr);
+            auto& sine = dynamic_cast<ModulatorSynth&> (addModule (root, "SineSynth", "Sine"));
             spy = new Spy (this, *this);
             sine.getMidiProcessorChain().getHandler()->add (std::unique_ptr<Processor> (spy), nullptr);
             takeNotes();
@@ -331,7 +330,7 @@ TEST_CASE ("Synth: a script finds, adds and removes modules and turns their para
     NoteInstance instance;
 
     for (auto [chain, id] : { std::pair (instance.root.getGainChain(), "Wobble"), std::pair (instance.root.getPitchChain(), "Vibrato") })
-        chain->getHandler()->add (chain->getFactoryType()->createProcessorByType ("LFO", id), nullptr);
+        addModule (*chain, "LFO", id);
 
     checkApi (instance, {
         { "r = [Synth.getChildSynth ('Sine').getId(), Synth.getChildSynth ('Root').getId(), Synth.getChildSynth ('None').getId()];", "['Sine' 'Root' '']" },

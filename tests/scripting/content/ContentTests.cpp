@@ -1,6 +1,7 @@
 #include "core/effects/EffectProcessorChain.h"
 #include "scripting/content/components/ScriptSlider.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/RealtimeGuard.h"
 #include "tests/support/TestHome.h"
 
@@ -148,10 +149,7 @@ TEST_CASE ("Restoring values: a control may stand before the one that says what 
 
             ScriptInstance instance;
             Chain& chain = juce::String (c.type) == "Delay" ? static_cast<Chain&> (instance.root.getEffectChain()) : *instance.root.getGainChain();
-            auto added = chain.getFactoryType()->createProcessorByType (c.type, "Module");
-            REQUIRE (added != nullptr);
-            auto& module = *added;
-            chain.getHandler()->add (std::move (added), nullptr);
+            auto& module = addModule (chain, c.type, "Module");
 
             const auto findIndex = [&] (const char* id)
             {

@@ -3,6 +3,7 @@
 #include "core/macros/MidiControllerAutomationHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "scripting/hardcoded/Arpeggiator.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/RealtimeGuard.h"
 #include "tests/support/player/RunLength.h"
 
@@ -21,14 +22,9 @@ namespace
         ArpeggiatorInstance()
         {
             auto& chain = root.getMidiProcessorChain();
-            auto created = chain.getFactoryType()->createProcessorByType ("Arpeggiator", "Arpeggiator");
-            REQUIRE (created != nullptr);
-            arpeggiator = dynamic_cast<Arpeggiator*> (created.get());
-            chain.getHandler()->add (std::move (created), nullptr);
+            arpeggiator = dynamic_cast<Arpeggiator*> (&addModule (chain, "Arpeggiator", "Arpeggiator"));
 
-            auto newSine = root.getFactoryType()->createProcessorByType ("SineSynth", "Sine");
-            auto& sine = dynamic_cast<ModulatorSynth&> (*newSine);
-            root.getHandler()->add (std::move (newSine), nullptr);
+            auto& sine = dynamic_cast<ModulatorSynth&> (addModule (root, "SineSynth", "Sine"));
 
             heard = new EventRecorder (this);
             heard->events.reserve (1 << 17);

@@ -1,4 +1,5 @@
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/AddModule.h"
 
 #include <set>
 
@@ -15,14 +16,9 @@ namespace
         explicit BuiltInProcessor (const char* type)
         {
             auto& chain = root.getMidiProcessorChain();
-            auto created = chain.getFactoryType()->createProcessorByType (type, "Module");
-            REQUIRE (created != nullptr);
-            module = dynamic_cast<MidiProcessor*> (created.get());
-            chain.getHandler()->add (std::move (created), nullptr);
+            module = dynamic_cast<MidiProcessor*> (&addModule (chain, type, "Module"));
 
-            auto newSine = root.getFactoryType()->createProcessorByType ("SineSynth", "Sine");
-            auto& sine = dynamic_cast<ModulatorSynth&> (*newSine);
-            root.getHandler()->add (std::move (newSine), nullptr);
+            auto& sine = dynamic_cast<ModulatorSynth&> (addModule (root, "SineSynth", "Sine"));
 
             heard = new EventRecorder (this);
             sine.getMidiProcessorChain().getHandler()->add (std::unique_ptr<Processor> (heard), nullptr);

@@ -3,6 +3,7 @@
 #include "core/presets/UserPresetHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "tests/scripting/ScriptInstance.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Messages.h"
 
 using namespace orva;
@@ -163,7 +164,7 @@ TEST_CASE ("A script that is compiled again begins without the modules that it h
 {
     ExchangingInstance instance;
     instance.set (0, 0.3f);
-    instance.root.getEffectChain().getHandler()->add (instance.root.getEffectChain().getFactoryType()->createProcessorByType ("SimpleGain", "Of the instrument"), nullptr);
+    addModule (instance.root.getEffectChain(), "SimpleGain", "Of the instrument");
 
     REQUIRE (instance.compile ("Synth.addModulator (1, 'LFO', 'Wobble');") == "");
     CHECK (instance.getTypes ("Effect") == "");

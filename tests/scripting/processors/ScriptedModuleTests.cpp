@@ -1,6 +1,7 @@
 #include "scripting/processors/JavascriptMasterEffect.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/scripting/processors/FakeNetwork.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
 
@@ -16,17 +17,12 @@ namespace
     {
         ScriptedSynth (const char* moduleType, int chainIndex, const char* synthType = "SineSynth")
         {
-            auto newSynth = root.getFactoryType()->createProcessorByType (synthType, "Synth");
-            synth = dynamic_cast<ModulatorSynth*> (newSynth.get());
-            root.getHandler()->add (std::move (newSynth), nullptr);
+            synth = dynamic_cast<ModulatorSynth*> (&addModule (root, synthType, "Synth"));
 
             if (chainIndex >= 0)
             {
                 auto* chain = dynamic_cast<Chain*> (synth->getChildProcessor (chainIndex));
-                auto newModule = chain->getFactoryType()->createProcessorByType (moduleType, "Module");
-                REQUIRE (newModule != nullptr);
-                processor = newModule.get();
-                chain->getHandler()->add (std::move (newModule), nullptr);
+                processor = &addModule (*chain, moduleType, "Module");
             }
             else
             {
