@@ -306,7 +306,7 @@ TEST_CASE ("a host may automate the effects: the audio thread takes neither memo
     for (const auto& [module, file] : { std::pair ("Speaker", "Suitcase Speaker"), std::pair ("Room", "Hall") })
     {
         const auto* player = dynamic_cast<AudioSampleProcessor*> (Processor::findProcessorWithId (piano.plugin->getMainSynthChain(), module));
-        CHECK (waitUntil ([&] { return player->getFileName().contains (file); }));
+        CHECK (waitUntil ([&] { return player->getDisplayedFile().reference.contains (file); }));
     }
 }
 

@@ -84,9 +84,12 @@ void ReceiveNode::processFrame (float* frame, int numChannels) noexcept
 }
 
 //==============================================================================
+/** Again and again until the receive is there, while the audio thread may use the node already. */
 void SendNode::initialise (NodeBase& n)
 {
-    node = &n;
+    if (node == nullptr)
+        node = &n;
+
     connection.initialise (node, this);
 }
 

@@ -141,7 +141,7 @@ TEST_CASE ("Convolution: a room that a host chooses while it plays is loaded on 
 
     chooseWhilePlaying (hall);
     CHECK (room.get().getFileName() == "");
-    CHECK (waitUntil ([&] { return room.get().getFileName() == hall; }));
+    CHECK (waitUntil ([&] { return room.get().getDisplayedFile().reference == hall; }));
 
     chooseWhilePlaying (cellar);
     room.get().setLoadedFile ({});      // as by a preset that comes meanwhile
