@@ -11,6 +11,9 @@ static std::recursive_timed_mutex turns;
 /** The message thread has done nothing since somebody waited for it in vain. A host that opens many tracks waits only once. */
 static std::atomic<bool> isMessageThreadStuck { false };
 
+/** Threads that make, restore or destroy an instance, and don't wait for their turn any more. */
+static std::atomic<int> numAtWork { 0 };
+
 /** Of this thread. The message thread may wait for the outer one already, so an inner one mustn't wait for it. */
 static thread_local int numLocks = 0;
 
@@ -27,13 +30,20 @@ InstanceLock::InstanceLock()
         turn = std::unique_lock (turns, std::chrono::system_clock::now() + std::chrono::seconds (10));
 
         if (hasMessages || isMessageThreadStuck)
+        {
+            ++numAtWork;
             return;
+        }
 
         turn = {};      // it has woken up
     }
 }
 
-InstanceLock::~InstanceLock()    { --numLocks; }
+InstanceLock::~InstanceLock()
+{
+    if (--numLocks == 0)
+        --numAtWork;
+}
 
 void InstanceLock::letOthersFinish()
 {
@@ -68,7 +78,7 @@ bool InstanceLock::lockMessages()
             if (isMessageThreadStuck)
                 break;
 
-            if (const std::unique_lock isNobodyAtWork (turns, std::try_to_lock); ! isNobodyAtWork)
+            if (numAtWork > 0)
                 waited = 0;
         }
 
