@@ -116,7 +116,10 @@ TEST_CASE ("a project that is saved during a restore never holds a half of two s
     });
 
     for (int i = 0; i < 300; ++i)
+    {
         setState (*processor, i % 2 == 0 ? before : after);
+        juce::Thread::sleep (1);        // else the other thread might never get its turn on a busy machine
+    }
 
     isDone = true;
     saving.join();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <doctest/doctest.h>
+#include <stdexcept>
 #include "core/factory/FactoryType.h"
 #include "core/tree/ChainHandler.h"
 
@@ -11,7 +11,10 @@ namespace orva::test
 inline Processor& addModule (Chain& chain, const juce::Identifier& type, const juce::String& id)
 {
     auto created = chain.getFactoryType()->createProcessorByType (type, id);
-    REQUIRE (created != nullptr);
+
+    if (created == nullptr)
+        throw std::runtime_error ("There is no " + type.toString().toStdString());
+
     auto& module = *created;
     chain.getHandler()->add (std::move (created), nullptr);
     return module;
