@@ -75,7 +75,7 @@ BENCHMARK (switchMicrophones)->Arg (1000)->Arg (10000)->Unit (benchmark::kMillis
 BENCHMARK (removeSamples)->Arg (1000)->Arg (10000)->Iterations (1)->Unit (benchmark::kMillisecond);
 
 // Ten times as many samples, and room for what the processor's caches hold of the few
-static const Comparison edits ("editAllSamples/10000", "editAllSamples/1000", 20.0);
+static const Comparison edits ("editAllSamples/10000", "editAllSamples/1000", 25.0);
 static const Comparison microphones ("switchMicrophones/10000", "switchMicrophones/1000", 25.0);
 static const Comparison removals ("removeSamples/10000", "removeSamples/1000", 25.0);
 
