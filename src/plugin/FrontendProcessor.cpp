@@ -373,8 +373,4 @@ void FrontendProcessor::updateSuspendState()
     getUIUpdater().suspendTimer (hidden);
 }
 
-//==============================================================================
-ModulatorSynthChain* FrontendProcessor::getMainSynthChain()                { return rootChain.get(); }
-const ModulatorSynthChain* FrontendProcessor::getMainSynthChain() const    { return rootChain.get(); }
-
 } // namespace orva

@@ -94,8 +94,6 @@ public:
     void updateSuspendState();
 
     // --- MainController ---
-    ModulatorSynthChain* getMainSynthChain() override;
-    const ModulatorSynthChain* getMainSynthChain() const override;
     juce::AudioProcessor* getAudioProcessor() override                      { return this; }
 
 private:

@@ -44,17 +44,12 @@ public:
     {
         auto& result = *newRoot;
         setRootChain (&result);
-        synthChain = dynamic_cast<ModulatorSynthChain*> (&result);
         root = std::move (newRoot);
         return result;
     }
 
-    ModulatorSynthChain* getMainSynthChain() override                { return synthChain; }
-    const ModulatorSynthChain* getMainSynthChain() const override    { return synthChain; }
-
 private:
     std::unique_ptr<RootChain> root;
-    ModulatorSynthChain* synthChain = nullptr;
 };
 
 /** Asks a prepared instance for blocks on a thread of its own, much faster than real time, until it is destroyed. */

@@ -111,6 +111,7 @@ void MainController::setRootChain (RootChain* newRoot)
 {
     const LockHelpers::SafeLock lock (this, LockHelpers::Type::AudioLock);
     rootChain = newRoot;
+    mainSynthChain = dynamic_cast<ModulatorSynthChain*> (newRoot);
     macroManager->setMacroChain (dynamic_cast<MacroControlBroadcaster*> (newRoot));
 }
 

@@ -73,13 +73,14 @@ public:
     ~MainController() override;
 
     //==============================================================================
-    virtual ModulatorSynthChain* getMainSynthChain() = 0;
-    virtual const ModulatorSynthChain* getMainSynthChain() const = 0;
-
     /** The root of the module tree as the services see it: null until the instance has built it, and again from the
         moment it is torn down. The owner of the root chain sets it. */
-    RootChain* getRootChain() const noexcept             { return rootChain.load(); }
+    RootChain* getRootChain() const noexcept                            { return rootChain.load(); }
     void setRootChain (RootChain*);
+
+    /** The root chain when it is a synthesiser, as in every instrument. */
+    ModulatorSynthChain* getMainSynthChain() noexcept                   { return mainSynthChain.load(); }
+    const ModulatorSynthChain* getMainSynthChain() const noexcept       { return mainSynthChain.load(); }
 
     /** Takes all modules out of the tree and forgets what belongs to the preset: once the instrument is silent, or at once
         while the instance is being destroyed. */
@@ -222,6 +223,7 @@ private:
     GlobalSettingManager& settings;
     const ControllerParts parts;
     std::atomic<RootChain*> rootChain { nullptr };
+    std::atomic<ModulatorSynthChain*> mainSynthChain { nullptr };
     std::atomic<bool> beingDestroyed { false }, softBypassAllowed { true };
     std::atomic<double> globalPitchFactor { 1.0 };
     juce::Array<WeakReference<ControlledObject>, juce::CriticalSection> controlledObjects;

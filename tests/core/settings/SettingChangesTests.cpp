@@ -174,9 +174,6 @@ struct StandaloneInstance : DriverHolder, MainController
         return parts;
     }
 
-    ModulatorSynthChain* getMainSynthChain() override                       { return nullptr; }
-    const ModulatorSynthChain* getMainSynthChain() const override           { return nullptr; }
-
     FakeDevice* getDevice()                                                 { return dynamic_cast<FakeDevice*> (devices.getCurrentAudioDevice()); }
 };
 

@@ -351,12 +351,12 @@ TEST_CASE ("all plots of one modulation move")
     auto last = std::make_unique<Plotter>();
     Plotter plots[2];
 
+    const auto isDrawn = [] (Plotter& plot) { return test::takePicture (plot).getPixelAt (300, 150).getAlpha() > 0; };
     const auto check = [&] (Plotter& plot)
     {
-        const auto isDrawn = [&] { return test::takePicture (plot).getPixelAt (300, 150).getAlpha() > 0; };
-        CHECK_FALSE (isDrawn());
+        CHECK_FALSE (isDrawn (plot));
         modulation.plot (values.data(), (int) values.size());
-        CHECK (test::waitUntil (isDrawn));
+        CHECK (test::waitUntil ([&] { return isDrawn (plot); }));
     };
 
     for (auto* plot : { last.get(), &plots[0], &plots[1] })
@@ -366,7 +366,7 @@ TEST_CASE ("all plots of one modulation move")
     last.reset();       // the others go on
     plots[0].performMenuItem (Plotter::OneSecond);
     check (plots[0]);
-    CHECK (test::takePicture (plots[1]).getPixelAt (300, 150).getAlpha() > 0);
+    CHECK (test::waitUntil ([&] { return isDrawn (plots[1]); }));
 }
 
 } // namespace orva

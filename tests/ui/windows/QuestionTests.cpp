@@ -51,7 +51,7 @@ TEST_CASE ("windows: the name that is asked for gets the letters, also after the
             OtherProgram::type (letters);
         }
 
-        CHECK (findTextEditor (window)->getText() == "abcd");
+        CHECK (test::waitUntil ([&] { return findTextEditor (window)->getText() == "abcd"; }));
     };
 
     SUBCASE ("in the preset browser")
