@@ -78,6 +78,14 @@ std::optional<juce::String> PresetWriter::takeNextName()
 juce::Result PresetWriter::findFileForSaving (const juce::String& presetName, juce::File& file) const
 {
     using Kind = PresetFolder::Kind;
+
+    // Scripts may have chosen a file.
+    if (presetName.startsWithChar ('/'))
+    {
+        file = juce::File (presetName);
+        return file.isDirectory() ? juce::Result::fail ("Please enter a name.") : juce::Result::ok();
+    }
+
     const auto names = juce::StringArray::fromTokens (presetName, "/", {});
     const auto current = presets.getCurrentPresetFile();
     auto folder = current.getParentDirectory();

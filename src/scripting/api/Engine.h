@@ -124,11 +124,11 @@ public:
 
     void addModuleStateToUserPreset (const juce::String& moduleId);
 
-    /** A name is a path below the preset folder, without extension. */
-    void loadUserPreset (const juce::String& name);
+    /** Takes a file object, or a name: a path below the preset folder, without extension. */
+    void loadUserPreset (const juce::var& nameOrFile);
     void loadNextUserPreset (bool stayInDirectory);
     void loadPreviousUserPreset (bool stayInDirectory);
-    void saveUserPreset (const juce::String& name);
+    void saveUserPreset (const juce::var& nameOrFile);
 
     juce::String getCurrentUserPresetName() const;
     juce::var getUserPresetList() const;

@@ -10,6 +10,7 @@
 #include "scripting/api/Engine.h"
 #include "scripting/api/ScriptExpansionHandler.h"
 #include "scripting/engine/run/DeepValues.h"
+#include "scripting/objects/ScriptFile.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 
 namespace orva::ScriptingApi
@@ -79,13 +80,21 @@ void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
     script->addModuleStateToUserPreset (moduleId);
 }
 
-void Engine::loadUserPreset (const juce::String& name)
+/** That of a file is its whole path. */
+static juce::String getPresetName (const juce::var& nameOrFile)
+{
+    const auto* object = ScriptingObjects::getFileObject (nameOrFile);
+    return object != nullptr ? object->file.getFullPathName() : nameOrFile.toString();
+}
+
+void Engine::loadUserPreset (const juce::var& nameOrFile)
 {
     const auto* engine = getScriptEngine();
 
     if (engine != nullptr && engine->runningInit)
         return reportObjectError ([] { return "Do not load user presets at startup."; });
 
+    const auto name = getPresetName (nameOrFile);
     const auto isAbsolute = name.startsWithChar ('~') || name.startsWithChar ('/');
     getController().getUserPresetHandler().loadUserPresetFile (getFile (isAbsolute ? name : name + presetExtension));
 }
@@ -100,9 +109,9 @@ void Engine::loadPreviousUserPreset (bool stayInDirectory)
     getController().getUserPresetHandler().loadAdjacentUserPreset (false, stayInDirectory);
 }
 
-void Engine::saveUserPreset (const juce::String& name)
+void Engine::saveUserPreset (const juce::var& nameOrFile)
 {
-    getController().getUserPresetHandler().getWriter().savePreset (name);
+    getController().getUserPresetHandler().getWriter().savePreset (getPresetName (nameOrFile));
 }
 
 juce::String Engine::getCurrentUserPresetName() const

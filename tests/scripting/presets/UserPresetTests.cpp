@@ -282,6 +282,24 @@ TEST_CASE ("User presets: what is saved can be found again")
     CHECK (testHome().findChildFiles (juce::File::findFiles, true, "*.preset").isEmpty());
 }
 
+TEST_CASE ("User presets: a script saves into a file of its choice, and loads it")
+{
+    PresetInstance instance;
+    REQUIRE (instance.compile ("Content.makeFrontInterface (100, 100); const var knob = Content.addKnob ('Knob', 0, 0); const var action = Content.addKnob ('Action', 0, 0);"
+                               "action.set ('saveInPreset', false); const var file = FileSystem.getFolder (FileSystem.AppData).getChildFile ('Chosen.preset');"
+                               "function onControl (number, value) { if (number == action && value == 1) { Engine.saveUserPreset (file); }"
+                               " if (number == action && value == 2) { Engine.loadUserPreset (file); } }") == "");
+
+    const auto setValue = [&] (int index, float value) { instance.script.setAttribute (index, value, juce::sendNotification); };
+    setValue (0, 0.75f);
+    setValue (1, 1.0f);
+    CHECK (waitUntil ([&] { return instance.presets.getCurrentPresetFile().getFileName() == "Chosen.preset"; }));
+
+    setValue (0, 0.25f);
+    setValue (1, 2.0f);
+    CHECK (waitUntil ([&] { return instance.script.getAttribute (0) == 0.75f; }));
+}
+
 TEST_CASE ("User presets: next and previous")
 {
     PresetInstance instance;
