@@ -12,8 +12,9 @@ namespace orva::ScriptingApi
 
 using ScriptingObjects::ScriptingSamplerSound;
 
-Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s)
+Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s, Origin o)
     : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties),
+      origin (o),
       changes (s != nullptr ? p->getModuleHandler().getChanges (*s) : nullptr)
 {
     addFunction ("enableRoundRobin", api<&Sampler::enableRoundRobin>, Runs::inOrder);
@@ -58,31 +59,39 @@ bool Sampler::isOnAudioThread() const noexcept
     return getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
 }
 
-const ModulatorSampler* Sampler::getSampler() const noexcept
+const ModulatorSampler* Sampler::getModule() const noexcept
 {
     return changes != nullptr ? static_cast<const ModulatorSampler*> (changes->getModule()) : nullptr;
 }
 
-const ModulatorSampler* Sampler::getSamplerWithMap() const
+const ModulatorSampler* Sampler::getSampler (const char* caller) const noexcept
+{
+    if (changes == nullptr && origin == Origin::ownModule)
+        reportObjectError ([=] { return juce::String (caller) + "() only works with Samplers."; });
+
+    return getModule();
+}
+
+const ModulatorSampler* Sampler::getSamplerWithMap (const char* caller) const
 {
     if (changes != nullptr)
         changes->restoreWaitingMap();
 
-    return getSampler();
+    return getSampler (caller);
 }
 
-const ModulatorSampler* Sampler::getSamplerForWork() const
+const ModulatorSampler* Sampler::getSamplerForWork (const char* caller) const
 {
-    if (getSampler() == nullptr && changes != nullptr)
+    if (changes != nullptr && getModule() == nullptr)
         reportObjectError ([] { return "The sampler was deleted"; });
 
-    return isOnAudioThread() ? nullptr : getSamplerWithMap();
+    return isOnAudioThread() ? nullptr : getSamplerWithMap (caller);
 }
 
 template <typename Change>
-void Sampler::changeSamples (Change&& change)
+void Sampler::changeSamples (Change&& change, const char* caller)
 {
-    if (getSamplerForWork() != nullptr)
+    if (getSamplerForWork (caller) != nullptr)
         changes->change ([&] (Processor& module) { change (static_cast<ModulatorSampler&> (module)); });
 }
 
@@ -93,16 +102,25 @@ void Sampler::enableRoundRobin (bool shouldCycle)
         changes->set (ApiHelpers::ScriptedChanges::CyclesGroups, shouldCycle ? 1.0f : 0.0f);
 }
 
+/** The groups belong to the script only once it has said so. */
+static bool canChooseGroup (const ModulatorSampler& s)
+{
+    if (s.isRoundRobinCycling())
+        ScriptComplaint::add ([] { return "Round Robin is not disabled. Call 'Sampler.enableRoundRobin(false)' before calling this method."; });
+
+    return ! s.isRoundRobinCycling();
+}
+
 void Sampler::setActiveGroup (int group)
 {
-    if (const auto* s = getSampler(); s != nullptr && (s->isRoundRobinCycling() || ! forNotes (*s).setCurrentGroup (group)))
+    if (const auto* s = getSampler(); s != nullptr && canChooseGroup (*s) && ! forNotes (*s).setCurrentGroup (group))
         reportObjectError ([=] { return juce::String (group) + " is not a valid group index."; });
 }
 
 int Sampler::getRRGroupsForMessage (int noteNumber, int velocity) const
 {
     const auto* s = getSampler();
-    return s != nullptr && ! s->isRoundRobinCycling() ? s->getNumRRGroupsFor (noteNumber, velocity) : 0;
+    return s != nullptr && canChooseGroup (*s) ? s->getNumRRGroupsFor (noteNumber, velocity) : 0;
 }
 
 void Sampler::refreshRRMap()
@@ -168,6 +186,11 @@ void Sampler::setSoundPropertyForAllSamples (int propertyIndex, const juce::var&
     });
 }
 
+static void complainOfMissingSound (int index)
+{
+    ScriptComplaint::add ([=] { return "no sound with index " + juce::String (index); });
+}
+
 /** None while another thread loads a map. */
 static ModulatorSamplerSound::Ptr findSound (const ModulatorSampler& s, int index)
 {
@@ -184,6 +207,9 @@ juce::var Sampler::getSoundProperty (int propertyIndex, int soundIndex) const
     const auto* s = getSamplerForWork();
     const auto sound = s != nullptr && id.isValid() ? findSound (*s, soundIndex) : nullptr;
 
+    if (sound == nullptr && s != nullptr && id.isValid())
+        complainOfMissingSound (soundIndex);
+
     return sound != nullptr ? sound->getPropertyValue (id) : juce::var();
 }
 
@@ -193,6 +219,8 @@ void Sampler::setSoundProperty (int selectionIndex, int propertyIndex, const juc
     {
         if (juce::isPositiveAndBelow (selectionIndex, soundSelection.getNumSelected()))
             ScriptingSamplerSound::setProperty (*soundSelection.getSelectedItem (selectionIndex), ScriptingSamplerSound::getPropertyId (propertyIndex), newValue);
+        else
+            complainOfMissingSound (selectionIndex);
     });
 }
 
@@ -328,10 +356,15 @@ bool Sampler::clearSampleMap()
 }
 
 //==============================================================================
-const ModulatorSampler* Sampler::getMultiMicSampler() const
+const ModulatorSampler* Sampler::getMultiMicSampler (const char* caller) const
 {
-    const auto* s = getSamplerForWork();
-    return s != nullptr && s->hasSwitchableMics() ? s : nullptr;
+    const auto* s = getSamplerForWork (caller);
+
+    if (s == nullptr || s->hasSwitchableMics())
+        return s;
+
+    reportObjectError ([=] { return juce::String (caller) + "() only works with multi mic Samplers."; });
+    return nullptr;
 }
 
 void Sampler::purgeMicPosition (const juce::String& name, bool shouldBePurged)

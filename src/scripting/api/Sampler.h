@@ -16,11 +16,14 @@ namespace orva::ScriptingApi
 class Sampler : public ConstScriptingObject
 {
 public:
-    Sampler (ProcessorWithScriptingContent*, ModulatorSampler*);
+    /** Whose script calls itself the sampler's should be told when there is none. Whoever looked for one was told then. */
+    enum class Origin { ownModule, search };
+
+    Sampler (ProcessorWithScriptingContent*, ModulatorSampler*, Origin = Origin::search);
 
     juce::Identifier getObjectName() const override     { return "Sampler"; }
-    bool objectExists() const override                  { return getSampler() != nullptr; }
-    bool objectDeleted() const override                 { return getSampler() == nullptr; }
+    bool objectExists() const override                  { return getModule() != nullptr; }
+    bool objectDeleted() const override                 { return getModule() == nullptr; }
 
     // Round robin, by groups from 1
     void enableRoundRobin (bool shouldCycle);
@@ -72,22 +75,25 @@ private:
     using Selection = juce::SelectedItemSet<ModulatorSamplerSound::Ptr>;
 
     bool isOnAudioThread() const noexcept;
+    const ModulatorSampler* getModule() const noexcept;
+
+    // These name the calling function when they complain.
 
     /** For notes and attributes: the sample map may be that of the script's last run. */
-    const ModulatorSampler* getSampler() const noexcept;
+    const ModulatorSampler* getSampler (const char* caller = __builtin_FUNCTION()) const noexcept;
 
     /** With the sample map that is meant now. */
-    const ModulatorSampler* getSamplerWithMap() const;
+    const ModulatorSampler* getSamplerWithMap (const char* caller = __builtin_FUNCTION()) const;
 
     /** Null on the audio thread, too. */
-    const ModulatorSampler* getSamplerForWork() const;
+    const ModulatorSampler* getSamplerForWork (const char* caller = __builtin_FUNCTION()) const;
 
     /** A sampler with several microphones, or one that is prepared for them. */
-    const ModulatorSampler* getMultiMicSampler() const;
+    const ModulatorSampler* getMultiMicSampler (const char* caller = __builtin_FUNCTION()) const;
 
     /** Calls function (ModulatorSampler&), but not on the audio thread. */
     template <typename Change>
-    void changeSamples (Change&&);
+    void changeSamples (Change&&, const char* caller = __builtin_FUNCTION());
 
     /** For what leaves the sampler as it is, or is over with the notes. */
     static ModulatorSampler& forNotes (const ModulatorSampler& s)       { return const_cast<ModulatorSampler&> (s); }
@@ -95,6 +101,7 @@ private:
     juce::var createHandle (ModulatorSamplerSound::Ptr) const;
     juce::var createHandles (const Selection&) const;
 
+    const Origin origin;
     const ApiHelpers::ScriptedChanges::Ptr changes;
     Selection soundSelection;
 };

@@ -83,8 +83,11 @@ juce::var ScriptDspFactory::createModule (const juce::String& name)
 
     if (module == nullptr)
     {
-        const auto names = factory->getErrorCode() == DspFactory::LoadingSuccessful ? factory->getModuleList() : juce::StringArray();
-        reportObjectError ([&] { return "There is no module " + name.quoted() + suggestName (name, names); });
+        if (const auto error = factory->getErrorCode(); error != DspFactory::LoadingSuccessful)
+            reportObjectError ([=] { return "Library is not correctly loaded. Error code: " + juce::String (error); });
+        else
+            reportObjectError ([&] { return "There is no module " + name.quoted() + suggestName (name, factory->getModuleList()); });
+
         return juce::var::undefined();
     }
 

@@ -213,8 +213,17 @@ bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
     const auto* module = changes != nullptr ? dynamic_cast<const ModulatorSampler*> (changes->getModule()) : nullptr;
     const auto* list = buffers.getArray();
 
-    if (! canWorkOnSound() || module == nullptr || list == nullptr)
+    const auto fail = [] (const auto& makeText)
+    {
+        reportObjectError (makeText);
         return false;
+    };
+
+    if (! canWorkOnSound() || module == nullptr)
+        return false;
+
+    if (list == nullptr)
+        return fail ([] { return "You need to pass in an array of buffers."; });
 
     std::vector<const float*> channels;
     int length = -1;
@@ -223,8 +232,11 @@ bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
     {
         const auto* buffer = dynamic_cast<VariantBuffer*> (element.getObject());
 
-        if (buffer == nullptr || (length >= 0 && buffer->buffer.getNumSamples() != length))
-            return false;
+        if (buffer == nullptr)
+            return fail ([&] { return "Invalid channel data at index " + juce::String (channels.size()); });
+
+        if (const auto size = buffer->buffer.getNumSamples(); length >= 0 && size != length)
+            return fail ([=] { return "channel length mismatch: " + juce::String (size) + ", Expected: " + juce::String (length); });
 
         length = buffer->buffer.getNumSamples();
         channels.push_back (buffer->buffer.getReadPointer (0));
@@ -237,22 +249,29 @@ bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
     for (int i = 0; i < sound->getNumMicPositions(); ++i)
     {
         const auto source = sound->holdStreamingSound (i);
-        const auto reader = source != nullptr && ! source->isMonolithic() ? source->createReader() : nullptr;
 
-        if (reader == nullptr || numUsedChannels + reader->numChannels > channels.size())
-            return false;
+        if (source != nullptr && source->isMonolithic())
+            return fail ([] { return "Can't write to monolith files"; });
+
+        const auto reader = source != nullptr ? source->createReader() : nullptr;
+
+        if (reader == nullptr)
+            return fail ([&] { return "Error writing sample " + (source != nullptr ? source->getPathOrName() : juce::String()); });
+
+        if (numUsedChannels + reader->numChannels > channels.size())
+            return fail ([] { return "Channel amount doesn't match."; });
 
         files.push_back (std::unique_ptr<PreparedSampleFile> (new PreparedSampleFile { juce::TemporaryFile (juce::File (source->getPathOrName())) }));
         sources.push_back (source);
 
         if (! files.back()->write (*reader, channels.data() + numUsedChannels, length))
-            return false;
+            return fail ([&] { return "Error writing sample " + source->getPathOrName(); });
 
         numUsedChannels += reader->numChannels;
     }
 
     if (numUsedChannels != channels.size())
-        return false;
+        return fail ([] { return "Channel amount doesn't match."; });
 
     // Nothing plays or reads the old files while they are replaced.
     const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());

@@ -130,7 +130,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
     script.registerApiClass (new Console (this));
     script.registerApiClass (new Colours());
     script.registerApiClass (synth.get());
-    script.registerApiClass (new Sampler (this, dynamic_cast<ModulatorSampler*> (getOwnerSynth())));
+    script.registerApiClass (new Sampler (this, dynamic_cast<ModulatorSampler*> (getOwnerSynth()), Sampler::Origin::ownModule));
     registerSignalClasses (script);
 }
 

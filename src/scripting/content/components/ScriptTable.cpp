@@ -107,9 +107,14 @@ void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIn
 void ScriptTable::referToData (const juce::var& dataObject)
 {
     if (auto* object = dynamic_cast<ScriptingObjects::ScriptTableData*> (dataObject.getObject()))
+    {
         connection.set ({ true, &object->getTable(), nullptr, object });
+    }
     else
+    {
         connection.set ({});
+        reportObjectError ([] { return "Invalid table"; });
+    }
 
     sendPropertyChange (PropertyIndex::processorId);        // editors look for the table again
 }
