@@ -10,14 +10,14 @@ using Vector = juce::FloatVectorOperations;
 void TimeModulation::prepareToModulate (double sampleRate, int)
 {
     controlRate = sampleRate / samplesPerValue;
-    intensityRampLength = static_cast<int> (controlRate * 0.05);
+    rampLength = static_cast<int> (controlRate * 0.05);
     skipFade();
 }
 
-/** A bypass fades the modulation out, like any other change of its intensity. */
-float TimeModulation::getWantedIntensity()
+void TimeModulation::skipFade()
 {
-    return getProcessor()->isBypassed() ? 0.0f : getIntensity();
+    intensityRamp.jumpTo (getIntensity());
+    bypassRamp.jumpTo (getProcessor()->isBypassed() ? 0.0f : 1.0f);
 }
 
 bool TimeModulation::isInitialised()
@@ -50,7 +50,7 @@ void TimeModulation::applyValuesToBuffer (float* destination, int startValue, in
     auto* values = getCalculatedValues() + startValue;
     destination += startValue;
 
-    applyIntensity (values, numValues);
+    applyIntensity (values, blockDepths != nullptr ? blockDepths + startValue : nullptr, numValues);
 
     if (getMode() == PitchMode)
         convertOctavesToRatios (values, numValues);
@@ -65,7 +65,7 @@ void TimeModulation::applyValuesToBuffer (float* destination, int startValue, in
         plot (values, numValues);
 }
 
-void TimeModulation::applyIntensity (float* values, int numValues) noexcept
+void TimeModulation::applyIntensity (float* values, float* depths, int numValues) noexcept
 {
     if (getMode() != GainMode && isBipolar())
     {
@@ -76,20 +76,24 @@ void TimeModulation::applyIntensity (float* values, int numValues) noexcept
     // A gain of intensity I is 1 - I plus I times the value.
     const auto restOfGain = [this] (float intensity) { return getMode() == GainMode ? 1.0f - intensity : 0.0f; };
 
-    intensityRamp.follow (getWantedIntensity(), intensityRampLength);
+    intensityRamp.follow (getIntensity(), rampLength);
+    bypassRamp.follow (getProcessor()->isBypassed() ? 0.0f : 1.0f, rampLength);
 
-    if (intensityRamp.isRamping())
+    if (intensityRamp.isRamping() || bypassRamp.isRamping() || depths != nullptr)
     {
         for (int i = 0; i < numValues; ++i)
         {
-            const auto intensity = intensityRamp.next();
+            const auto presence = bypassRamp.next(), intensity = presence * intensityRamp.next();
             values[i] = values[i] * intensity + restOfGain (intensity);
+
+            if (depths != nullptr)
+                depths[i] *= isWave() ? intensity : presence;
         }
 
         return;
     }
 
-    const auto intensity = intensityRamp.getCurrent();
+    const auto intensity = bypassRamp.getCurrent() * intensityRamp.getCurrent();
 
     if (intensity != 1.0f)
     {

@@ -20,8 +20,14 @@ public:
     /** Only valid inside calculateBlock and until its values are applied. */
     virtual float* getCalculatedValues()              { return blockValues; }
 
-    /** Where the next call of calculateBlock writes to. */
-    void setCalculationTarget (float* values) noexcept    { blockValues = values; }
+    /** Where the next call of calculateBlock writes to. Who asks for the depths, too, fills them with 1, and is told how much of the
+        modulation there is: 0 while it is off, less than 1 while it fades in, and for waves, which move around a middle, all that
+        makes them smaller. */
+    void setCalculationTarget (float* values, float* depths = nullptr) noexcept
+    {
+        blockValues = values;
+        blockDepths = depths;
+    }
 
     /** Combines the values just calculated, with intensity and direction, into the same range of the destination. */
     void applyValuesToBuffer (float* destination, int startValue, int numValues) noexcept;
@@ -35,24 +41,31 @@ public:
     double getControlRate() const noexcept            { return controlRate; }
 
     /** Nothing of it is heard any more, or not yet. */
-    bool isFadedOut() const noexcept                  { return intensityRamp.getCurrent() == 0.0f; }
+    bool isFadedOut() const noexcept                  { return bypassRamp.getCurrent() == 0.0f; }
 
     /** The next values have the full intensity, or none if it is bypassed. */
-    void skipFade()                                   { intensityRamp.jumpTo (getWantedIntensity()); }
+    void skipFade();
 
 protected:
     /** For modulations whose intensity changes at once. */
-    void disableIntensityRamp() noexcept              { intensityRampLength = 0; }
+    void disableIntensityRamp() noexcept              { rampLength = 0; }
+
+    /** Null when nobody asks. */
+    float* getCalculatedDepths() const noexcept       { return blockDepths; }
+
+    /** The intensity of waves is their depth. That of others is a range, which belongs to their values. */
+    virtual bool isWave() const noexcept              { return false; }
 
 private:
-    float getWantedIntensity();
-    void applyIntensity (float* values, int numValues) noexcept;
+    void applyIntensity (float* values, float* depths, int numValues) noexcept;
 
     float* blockValues = nullptr;
+    float* blockDepths = nullptr;
     double controlRate = 0.0;
 
-    LinearRamp<float> intensityRamp;    // follows the intensity, audio thread only
-    int intensityRampLength = 0;
+    // Audio thread
+    LinearRamp<float> intensityRamp, bypassRamp { 1.0f };       // the second one ends at 0
+    int rampLength = 0;
 };
 
 } // namespace orva

@@ -107,28 +107,38 @@ static int toTableIndex (float value) noexcept
     return value > 0.0f ? static_cast<int> (juce::jmin (value, 1.0f) * 127.0f) : 0;
 }
 
-float GlobalModulator::shapeVoiceValue (float value) noexcept
+float GlobalModulator::shape (float value) const noexcept
 {
     if (useTable)
-    {
-        const auto index = toTableIndex (value);
-        value = table.get (index);
-        sendTableIndexChangeMessage (false, &table, static_cast<float> (index) / 127.0f);
-    }
+        value = table.get (toTableIndex (value));
 
     return inverted ? 1.0f - value : value;
 }
 
-void GlobalModulator::shapeBlock (float* values, int numValues) noexcept
+/** A volume follows the factor of the source. A pitch needs the same modulation around its own neutral value: there, an LFO that fades in
+    or is switched off leaves it in tune. The curve is for the source at its full depth. */
+float GlobalModulator::follow (GlobalModulatorContainer::SharedValue source, const Modulation& reader) const noexcept
+{
+    const auto depth = source.depth;
+
+    if (reader.getMode() == Modulation::GainMode || depth == 1.0f)
+        return shape (source.value);
+
+    constexpr auto inaudible = 1.0e-6f;
+    const auto neutral = reader.getNeutralRawValue();
+    return std::abs (depth) < inaudible ? neutral : neutral + depth * (shape (1.0f - (1.0f - source.value) / depth) - neutral);
+}
+
+float GlobalModulator::followForNote (GlobalModulatorContainer::SharedValue source, const Modulation& reader) noexcept
+{
+    showTablePosition (static_cast<float> (toTableIndex (source.value)) / 127.0f);
+    return follow (source, reader);
+}
+
+void GlobalModulator::showTablePosition (float value)
 {
     if (useTable)
-    {
-        sendTableIndexChangeMessage (false, &table, values[0]);
-        std::transform (values, values + numValues, values, [this] (float value) { return table.get (toTableIndex (value)); });
-    }
-
-    if (inverted)
-        std::transform (values, values + numValues, values, [] (float value) { return 1.0f - value; });
+        sendTableIndexChangeMessage (false, &table, value);
 }
 
 } // namespace orva

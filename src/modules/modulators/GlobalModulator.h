@@ -65,11 +65,15 @@ protected:
     /** Null while there is no modulator to follow. */
     const GlobalModulatorContainer::SharedValues* getSource() const noexcept    { return source != nullptr && source->isInUse() ? source.get() : nullptr; }
 
-    /** Through the curve and upside down, as the attributes say. */
-    float shapeVoiceValue (float) noexcept;
-    void shapeBlock (float* values, int numValues) noexcept;
+    /** What the module says for a value of its source: through the curve and upside down, as the attributes say. */
+    float follow (GlobalModulatorContainer::SharedValue, const Modulation& reader) const noexcept;
+    float followForNote (GlobalModulatorContainer::SharedValue, const Modulation& reader) noexcept;
+
+    /** Where its editor marks the curve. */
+    void showTablePosition (float);
 
 private:
+    float shape (float) const noexcept;
     void processorChanged (EventType, Processor*) override;
     Converter createValueTextConverter() const;
 

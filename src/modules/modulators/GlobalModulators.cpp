@@ -3,12 +3,6 @@
 namespace orva
 {
 
-/** A pitch stays in tune while the vibrato that it follows is switched off. A volume follows that to 1, through its curve. */
-static bool isFollowed (const GlobalModulatorContainer::SharedValues* source, const Modulation& reader) noexcept
-{
-    return source != nullptr && (source->isMoving() || reader.getMode() == Modulation::GainMode);
-}
-
 GlobalVoiceStartModulator::GlobalVoiceStartModulator (MainController* controller, const juce::String& id, int voices, Mode m)
     : Modulation (m), GlobalModulatorOfKind (controller, id, voices, m)
 {
@@ -18,7 +12,7 @@ GlobalVoiceStartModulator::GlobalVoiceStartModulator (MainController* controller
 float GlobalVoiceStartModulator::calculateVoiceStartValue (const OrvaEvent& event)
 {
     const auto* source = getSource();
-    return isFollowed (source, *this) ? shapeVoiceValue (source->getNoteValue (event.getNoteNumber())) : getNeutralRawValue();
+    return source != nullptr ? followForNote (source->getNoteValue (event.getNoteNumber()), *this) : getNeutralRawValue();
 }
 
 //==============================================================================
@@ -31,7 +25,7 @@ GlobalStaticTimeVariantModulator::GlobalStaticTimeVariantModulator (MainControll
 float GlobalStaticTimeVariantModulator::calculateVoiceStartValue (const OrvaEvent& event)
 {
     const auto* source = getSource();
-    return isFollowed (source, *this) ? shapeVoiceValue (source->getValueAt (event.getTimeStamp())) : getNeutralRawValue();
+    return source != nullptr ? followForNote (source->getBlockValue (event.getTimeStamp() / TimeModulation::samplesPerValue), *this) : getNeutralRawValue();
 }
 
 //==============================================================================
@@ -46,15 +40,13 @@ void GlobalTimeVariantModulator::calculateBlock (int startValue, int numValues)
     auto* values = getCalculatedValues() + startValue;
     const auto* source = getSource();
 
-    if (const auto* block = isFollowed (source, *this) ? source->getBlockValues (startValue, numValues) : nullptr)
-    {
-        std::copy_n (block, numValues, values);
-        shapeBlock (values, numValues);
-    }
-    else
-    {
-        juce::FloatVectorOperations::fill (values, getNeutralRawValue(), numValues);
-    }
+    if (source == nullptr || ! source->hasBlockValues())
+        return juce::FloatVectorOperations::fill (values, getNeutralRawValue(), numValues);
+
+    showTablePosition (source->getBlockValue (startValue).value);
+
+    for (int i = 0; i < numValues; ++i)
+        values[i] = follow (source->getBlockValue (startValue + i), *this);
 }
 
 } // namespace orva

@@ -146,6 +146,8 @@ void LfoModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
     TimeVariantModulator::prepareToPlay (newSampleRate, samplesPerBlock);
     smoother.prepare (getControlRate());
     smoother.reset (getNeutralRawValue());
+    depthSmoother.prepare (getControlRate());
+    depthSmoother.reset (0.0f);
 
     phase = 0.0;
     cycle = valuesUntilFrequencyUpdate = stepIndex = 0;
@@ -205,8 +207,10 @@ void LfoModulator::updatePhaseStep() noexcept
 void LfoModulator::calculateBlock (int startValue, int numValues)
 {
     auto* values = getCalculatedValues() + startValue;
+    auto* depths = getCalculatedDepths() != nullptr ? getCalculatedDepths() + startValue : nullptr;
 
     smoother.setTime (smoothingTime);
+    depthSmoother.setTime (smoothingTime);
     updatePhaseStep();
     updateFadeIn();
 
@@ -224,10 +228,13 @@ void LfoModulator::calculateBlock (int startValue, int numValues)
         const auto distance = calculateWaveValue() - (1.0f - neutral);
         values[i] = smoother.next (neutral - distance * nextFadeInGain());
         phase += phaseStep;
+
+        if (depths != nullptr)
+            depths[i] = depthSmoother.next (fadeInGain);
     }
 
     showTablePosition();
-    applyIntensityModulation (values, startValue, numValues);
+    applyIntensityModulation (values, depths, startValue, numValues);
 }
 
 /** How far the output goes down from 1. */
@@ -321,7 +328,7 @@ void LfoModulator::followFrequencyModulation (int value) noexcept
 }
 
 /** Without depth a vibrato leaves the pitch, and a tremolo the volume, where they are. */
-void LfoModulator::applyIntensityModulation (float* values, int startValue, int numValues)
+void LfoModulator::applyIntensityModulation (float* values, float* depths, int startValue, int numValues)
 {
     const auto& chain = modChains[IntensityChain];
     const auto neutral = getNeutralRawValue();
@@ -330,6 +337,9 @@ void LfoModulator::applyIntensityModulation (float* values, int startValue, int 
     {
         const auto depth = chain.getValueAt ((startValue + i) * samplesPerValue);
         values[i] = values[i] * depth + neutral - neutral * depth;
+
+        if (depths != nullptr)
+            depths[i] *= depth;
     }
 }
 

@@ -79,6 +79,7 @@ private:
     class WaveformUpdater;
 
     void attributeChanged (int index) override;
+    bool isWave() const noexcept override    { return true; }
     float getFrequency() const noexcept    { return tempoSync ? static_cast<float> (tempoIndex.get()) : frequency.get(); }
     void setFrequency (float) noexcept;
     juce::String getPositionText (float position) const;
@@ -91,7 +92,7 @@ private:
     const float* getWaveTable() const noexcept;
     float readWaveTable() const noexcept;
     void followFrequencyModulation (int value) noexcept;
-    void applyIntensityModulation (float* values, int startValue, int numValues);
+    void applyIntensityModulation (float* values, float* depths, int startValue, int numValues);
     void updateFadeIn() noexcept;
     void showTablePosition();
 
@@ -114,7 +115,7 @@ private:
     int valuesUntilFrequencyUpdate = 0, blocksUntilDisplay = 0;
 
     float fadeInGain = 1.0f, fadeInCoefficient = 0.0f;
-    ControlSmoother smoother;
+    ControlSmoother smoother, depthSmoother;
     juce::Random generator;
 };
 

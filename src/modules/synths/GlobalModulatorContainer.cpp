@@ -96,10 +96,10 @@ void GlobalModulatorContainer::refreshSources()
 
         if (known == sources.end())
         {
-            values->isVoiceStart = dynamic_cast<const VoiceStartModulator*> (modulator) != nullptr;
-
-            if (dynamic_cast<const TimeVariantModulator*> (modulator) != nullptr)
-                values->blockValues.resize (scratchValues.size(), 1.0f);
+            if (dynamic_cast<const VoiceStartModulator*> (modulator) != nullptr)
+                values->noteValues.resize (128);
+            else if (dynamic_cast<const TimeVariantModulator*> (modulator) != nullptr)
+                values->blockValues.resize (rawValues.size());
         }
 
         newSources.push_back ({ modulator, std::move (values) });
@@ -115,7 +115,7 @@ void GlobalModulatorContainer::refreshSources()
         for (const auto& source : sources)
         {
             source.values->inUse = true;
-            source.values->noteValues.fill (0.0f);
+            std::fill (source.values->noteValues.begin(), source.values->noteValues.end(), SharedValue { 0.0f, 1.0f });
         }
     }
 }
@@ -137,21 +137,29 @@ void GlobalModulatorContainer::prepareToPlay (double sampleRate, int samplesPerB
     const LockHelpers::SafeLock lock (getMainController(), LockHelpers::Type::AudioLock, isInAudioTree());
     ModulatorSynth::prepareToPlay (sampleRate, samplesPerBlock);
 
-    const auto numValues = static_cast<size_t> (samplesPerBlock / TimeModulation::samplesPerValue + 1);
-    scratchValues.resize (juce::jmax (scratchValues.size(), numValues));
+    const auto numValues = juce::jmax (rawValues.size(), static_cast<size_t> (samplesPerBlock / TimeModulation::samplesPerValue + 1));
+
+    for (auto* values : { &rawValues, &factors, &depths })
+        values->resize (numValues);
 
     for (auto& source : sources)
-    {
-        source.values->isNeutral = false;
-
         if (dynamic_cast<const TimeVariantModulator*> (source.modulator) != nullptr)
-            source.values->blockValues.resize (scratchValues.size(), 1.0f);
-    }
+            source.values->blockValues.resize (numValues);
 }
 
 void GlobalModulatorContainer::renderSharedValues (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
 {
     ModulatorSynth::renderBlock (output, incoming);
+}
+
+/** A container that is muted moves nothing. */
+void GlobalModulatorContainer::skipBlock (const OrvaEventBuffer& incoming, int numSamples)
+{
+    ModulatorSynth::skipBlock (incoming, numSamples);
+
+    for (const auto& source : sources)
+        for (auto* values : { &source.values->noteValues, &source.values->blockValues })
+            std::fill (values->begin(), values->end(), SharedValue());
 }
 
 void GlobalModulatorContainer::preStartVoice (int voiceIndex, const OrvaEvent& event)
@@ -165,8 +173,11 @@ void GlobalModulatorContainer::preStartVoice (int voiceIndex, const OrvaEvent& e
 
     for (const auto& source : sources)
     {
+        if (source.values->noteValues.empty())
+            continue;
+
         const auto* modulator = gainChain->hasVoiceStart() ? findActive (active, source.modulator) : nullptr;
-        source.values->noteValues[static_cast<size_t> (event.getNoteNumber())] = modulator != nullptr ? modulator->getVoiceStartValue (voiceIndex) : 1.0f;
+        source.values->noteValues[static_cast<size_t> (event.getNoteNumber())] = modulator != nullptr ? SharedValue { modulator->getVoiceStartValue (voiceIndex), 1.0f } : SharedValue();
     }
 }
 
@@ -178,26 +189,28 @@ void GlobalModulatorContainer::prepareSubBlock (int startSample, int numSamples)
 
     for (auto& source : sources)
     {
-        auto& values = source.values->blockValues;
-
-        if (values.empty())
+        if (source.values->blockValues.empty())
             continue;
 
-        if (auto* modulator = gainChain->hasTimeVariants() ? findActive (active, source.modulator) : nullptr)
-        {
-            source.values->isNeutral = false;
-            Vector::fill (values.data() + start, 1.0f, num);
-            modulator->setCalculationTarget (scratchValues.data());
-            modulator->calculateBlock (start, num);
-            modulator->applyValuesToBuffer (values.data(), start, num);
+        auto* values = source.values->blockValues.data() + start;
+        auto* modulator = gainChain->hasTimeVariants() ? findActive (active, source.modulator) : nullptr;
 
-            modulator->blockValue = modulator->displayLevels[1] = values[static_cast<size_t> (start)];
-        }
-        else if (! source.values->isNeutral)
+        if (modulator == nullptr)
         {
-            source.values->isNeutral = true;
-            std::fill (values.begin(), values.end(), 1.0f);
+            std::fill_n (values, num, SharedValue());
+            continue;
         }
+
+        Vector::fill (factors.data() + start, 1.0f, num);
+        Vector::fill (depths.data() + start, 1.0f, num);
+        modulator->setCalculationTarget (rawValues.data(), depths.data());
+        modulator->calculateBlock (start, num);
+        modulator->applyValuesToBuffer (factors.data(), start, num);
+
+        for (int i = 0; i < num; ++i)
+            values[i] = { factors[static_cast<size_t> (start + i)], depths[static_cast<size_t> (start + i)] };
+
+        modulator->blockValue = modulator->displayLevels[1] = values[0].value;
     }
 }
 

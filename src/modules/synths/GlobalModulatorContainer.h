@@ -15,39 +15,38 @@ class GlobalModulatorContainer : public ModulatorSynth,
                                  private Chain::Handler::Listener
 {
 public:
-    /** The values of a modulator, in their raw form at the start of voices, with its intensity where it changes in time. */
+    /** What a modulator says: a factor, in its raw form at the start of voices, with its intensity where it changes in time. The depth
+        tells how much of the modulation there is (see `TimeModulation::setCalculationTarget`): by it, readers that aren't factors find
+        the value that changes nothing. */
+    struct SharedValue
+    {
+        float value = 1.0f, depth = 0.0f;
+    };
+
     class SharedValues
     {
     public:
         /** False once the modulator has left the container. */
         bool isInUse() const noexcept                                { return inUse; }
 
-        /** Audio thread: false while the modulator is switched off. Then its block holds nothing but ones. */
-        bool isMoving() const noexcept                               { return ! isNeutral; }
+        /** Of the latest note on this key. */
+        SharedValue getNoteValue (int noteNumber) const noexcept     { return get (noteValues, noteNumber); }
 
-        /** Of the latest note on this key; 1 where there is no such value. */
-        float getNoteValue (int noteNumber) const noexcept           { return isVoiceStart && juce::isPositiveAndBelow (noteNumber, 128) ? noteValues[static_cast<size_t> (noteNumber)] : 1.0f; }
-
-        /** Of the present block, from its start, one for each 8 samples. Null for a modulator that has none. */
-        const float* getBlockValues (int startValue, int numValues) const noexcept
-        {
-            return startValue + numValues <= static_cast<int> (blockValues.size()) ? blockValues.data() + startValue : nullptr;
-        }
-
-        /** At a sample of the present block; 1 for a modulator that has no such values. */
-        float getValueAt (int sample) const noexcept
-        {
-            const auto* value = getBlockValues (juce::jmax (0, sample) / TimeModulation::samplesPerValue, 1);
-            return value != nullptr ? *value : 1.0f;
-        }
+        /** Of the present block, which has one for each 8 samples. */
+        bool hasBlockValues() const noexcept                         { return ! blockValues.empty(); }
+        SharedValue getBlockValue (int index) const noexcept         { return get (blockValues, index); }
 
     private:
         friend class GlobalModulatorContainer;
 
+        /** A modulator of the other kind has none. */
+        static SharedValue get (const std::vector<SharedValue>& values, int index) noexcept
+        {
+            return juce::isPositiveAndBelow (index, static_cast<int> (values.size())) ? values[static_cast<size_t> (index)] : SharedValue();
+        }
+
         std::atomic<bool> inUse { true };
-        bool isVoiceStart = false, isNeutral = false;
-        std::array<float, 128> noteValues {};
-        std::vector<float> blockValues;
+        std::vector<SharedValue> noteValues, blockValues;
     };
 
     GlobalModulatorContainer (MainController*, const juce::String& id, int numVoices);
@@ -63,6 +62,7 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void renderSharedValues (juce::AudioBuffer<float>&, const OrvaEventBuffer&) override;
     void renderBlock (juce::AudioBuffer<float>&, const OrvaEventBuffer&) override      {}
+    void skipBlock (const OrvaEventBuffer&, int numSamples) override;
     void preStartVoice (int voiceIndex, const OrvaEvent&) override;
     int countActiveVoices() const override          { return 0; }
     void insertDefaultEnvelope() override           {}
@@ -79,7 +79,7 @@ private:
     void prepareSubBlock (int startSample, int numSamples) override;
 
     std::vector<Source> sources;    // changed with the tree
-    std::vector<float> scratchValues;
+    std::vector<float> rawValues, factors, depths;      // of the modulator that is calculated
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (GlobalModulatorContainer)
 };
