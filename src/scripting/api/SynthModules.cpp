@@ -89,11 +89,14 @@ void Synth::setModulatorAttribute (int chainType, int modulatorIndex, int attrib
     enum { intensity = -12, bypass = -13 };
 
     auto* chain = getModulationChain (chainType);
-    auto* modulator = chain != nullptr ? chain->getHandler()->getProcessor (modulatorIndex) : nullptr;
+
+    if (chain == nullptr)
+        return;
+
+    auto* modulator = chain->getHandler()->getProcessor (modulatorIndex);
 
     if (modulator == nullptr)
-        return reportObjectError ([=] { return "No Modulator found in " + juce::String (chainType == 1 ? "GainModulation" : "PitchModulation")
-                                               + " at index " + juce::String (modulatorIndex); });
+        return reportObjectError ([=] { return "No Modulator found in " + chain->getId() + " at index " + juce::String (modulatorIndex); });
 
     // Note callbacks set it again for each note.
     const auto set = [&] (int index, float newValue)
