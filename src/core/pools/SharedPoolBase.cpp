@@ -90,6 +90,12 @@ public:
         return entry;
     }
 
+    void remove (const EntryPtr& entry)
+    {
+        const juce::ScopedLock sl (lock);
+        std::erase (entries, entry);
+    }
+
 private:
     juce::CriticalSection lock;
     std::vector<EntryPtr> entries;
@@ -204,8 +210,15 @@ typename SharedPoolBase<DataType>::EntryHandle SharedPoolBase<DataType>::load (R
         reference = Reference::fromEmbeddedItem (reference.getReferenceText(), reference.getKind());
 
     if (mayShare)
+    {
         if (auto entry = sharedCache->find (reference.getHashCode()))
-            return { this, entry, true };
+        {
+            if (policy == LoadPolicy::ReuseOnly || entry->isUpToDate())
+                return { this, entry, true };
+
+            sharedCache->remove (entry);
+        }
+    }
 
     const auto [reuse, reloadEntry, keep, neverShare] = getRules (policy);
 

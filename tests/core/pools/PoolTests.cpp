@@ -207,6 +207,12 @@ TEST_CASE_FIXTURE (Fixture, "pools: images are shared by all instances of the pr
     CHECK (here.getAdditionalData()["Size"] == "100 px x 50 px");
     CHECK (here.getData() == there.getData());
     CHECK (images.getNumLoadedFiles() == 0);
+
+    writePng (path, 30, 20);
+    const auto changed = images.loadFromReference (refer (path, Kind::Images));
+    CHECK (changed.getData()->getWidth() == 30);
+    CHECK (there.getData()->getWidth() == 100);
+    CHECK (other.images.loadFromReference (refer (path, Kind::Images)).getData() == changed.getData());
 }
 
 TEST_CASE_FIXTURE (Fixture, "pools: a written blob serves another pool, before any file")
