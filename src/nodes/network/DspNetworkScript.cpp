@@ -32,7 +32,7 @@ void DspNetwork::processBlock (const juce::var& value)
 
 void DspNetwork::prepareToPlayFromScript (double sampleRate, double blockSize)
 {
-    if (sampleRate < 1.0e6 && blockSize < 1.0e6)
+    if (sampleRate < 1.0e6 && blockSize >= 1.0 && blockSize < 1.0e6)
         NetworkEdit::run (*link, [=] (DspNetwork& network) { network.prepareToPlay (sampleRate, static_cast<int> (blockSize)); });
 }
 
@@ -127,7 +127,7 @@ void DspNetwork::scriptBegins()
 {
     const NetworkEdit edit (*link);
     storeRequests();        // of the last run
-    scriptedNodes.scriptBegins (rootNode->data);
+    scriptedNodes.scriptBegins (data.getChild (0));     // of a root that nobody knows there is no more than the tree
 }
 
 void DspNetwork::scriptHasEnded()

@@ -700,6 +700,10 @@ TEST_CASE ("Damaged graphs load as far as they make sense")
             const auto sound = graph.render (512, 0);
             CHECK (std::isfinite (sound.getMagnitude (0, 512)));
             CHECK (graph.network->copyTree().isValid());
+
+            // The module's script runs
+            graph.network->scriptBegins();
+            graph.network->scriptHasEnded();
         }
 
         CHECK (juce::Time::getMillisecondCounterHiRes() - start < (ORVA_UNDER_SANITIZER ? 100000.0 : 10000.0));
