@@ -39,7 +39,7 @@ juce::String frequencyToText (float hertz)
 
 juce::String balanceToText (float percent)
 {
-    const auto rounded = juce::roundToInt (percent);
+    const auto rounded = juce::roundToInt (juce::jlimit (-100.0f, 100.0f, percent));
 
     if (rounded == 0)
         return "C";

@@ -28,7 +28,7 @@ GainEffect::GainEffect (MainController* controller, const juce::String& id) : Ma
     setChainValueText (GainChain, [this] (float v) { return gainValueToDecibelText (v * gain); });
     setChainValueText (DelayChain, [this] (float v) { return juce::String (juce::roundToInt (v * delay)) + " ms"; });
     setChainValueText (WidthChain, [this] (float v) { return valueToPercentText (v * (width - 1.0f) + 1.0f); });
-    setChainValueText (PanChain, [this] (float v) { return balanceToText (balance * (v - 0.5f) * 2.0f); });
+    setChainValueText (PanChain, [this] (float v) { return balanceToText (balance * v); });
 
     balanceSmoother.setTime (1000.0f);
 }

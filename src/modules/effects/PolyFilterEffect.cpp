@@ -17,6 +17,8 @@ const Attribute PolyFilterEffect::attributes[]
     { BipolarIntensity, "BipolarIntensity", 0.0f,     attribute::limited<&PolyFilterEffect::bipolarIntensity, -1, 1> }
 };
 
+static juce::String getFrequencyText (float hertz)    { return frequencyToText (static_cast<float> (limitFrequency (hertz))); }
+
 PolyFilterEffect::PolyFilterEffect (MainController* controller, const juce::String& id, int voices)
     : VoiceEffectProcessor (controller, id, voices), voiceFilters (voices), numSilentSamples (std::numeric_limits<int>::max() / 2)
 {
@@ -29,9 +31,9 @@ PolyFilterEffect::PolyFilterEffect (MainController* controller, const juce::Stri
     modChains.addChain (*this, "Q Modulation");
     modChains.finalise();
 
-    setChainValueText (FrequencyChain, [this] (float v) { return getFrequencyText (v); });
-    setChainValueText (BipolarFrequencyChain, [this] (float v) { return getFrequencyText (v); });
-    setChainValueText (GainChain, [this] (float v) { return juce::String (gain * (v - 0.5f) * 2.0f, 1) + " dB"; });
+    setChainValueText (FrequencyChain, [this] (float v) { return getFrequencyText (frequency * v); });
+    setChainValueText (BipolarFrequencyChain, [this] (float v) { return getFrequencyText (frequency + 20000.0f * std::pow (bipolarIntensity.get(), 3.0f) * v); });
+    setChainValueText (GainChain, [this] (float v) { return gainValueToDecibelText (juce::Decibels::decibelsToGain (gain.get()) * v); });
 
     for (int i = 0; i < parameterNames.size(); ++i)
         PolyFilterEffect::attributeChanged (i);
@@ -43,11 +45,6 @@ void PolyFilterEffect::setQuality (float newQuality)
 {
     if (const auto samples = static_cast<int> (juce::jlimit (0.0f, 65536.0f, newQuality)); samples > 0 && juce::isPowerOfTwo (samples))
         quality = samples;
-}
-
-juce::String PolyFilterEffect::getFrequencyText (float modulation) const
-{
-    return frequencyToText ((frequency - 20.0f) * modulation + 20.0f);
 }
 
 void PolyFilterEffect::attributeChanged (int index)

@@ -21,7 +21,7 @@ StereoEffect::StereoEffect (MainController* controller, const juce::String& id, 
     modChains.finalise();
     modChains[PanChain].expandVoiceValues = true;
 
-    setChainValueText (PanChain, [this] (float v) { return balanceToText (-100.0f * v * pan); });
+    setChainValueText (PanChain, [this] (float v) { return balanceToText (100.0f * v * pan); });
 }
 
 void StereoEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)

@@ -199,8 +199,8 @@ TEST_CASE ("Chains of the simple gain show their values in the unit of the param
     CHECK (textOf (GainEffect::GainChain, 0.0f) == "-100.0 dB");
     CHECK (textOf (GainEffect::DelayChain, 0.5f) == "50 ms");
     CHECK (textOf (GainEffect::WidthChain, 0.5f) == "50%");
-    CHECK (textOf (GainEffect::PanChain, 0.5f) == "C");
-    CHECK (textOf (GainEffect::PanChain, 0.0f) == "80 L");
+    CHECK (textOf (GainEffect::PanChain, 0.0f) == "C");
+    CHECK (textOf (GainEffect::PanChain, -1.0f) == "80 L");
 }
 
 TEST_CASE ("Settings that a preset brings while the instrument is silent neither sound by themselves nor glide into the next sound")

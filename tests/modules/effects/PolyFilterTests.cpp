@@ -167,6 +167,7 @@ TEST_CASE ("Voice filter: the bipolar chain moves the frequency by the cube of i
     // To 0.125 * 20 kHz + 20 Hz, where a low-pass gives 3 dB less
     voices.filter.setInternalAttribute (PolyFilterEffect::BipolarIntensity, 0.5f);
     CHECK (voices.getLevel ({ 0 }) == doctest::Approx (0.5f * 0.707f).epsilon (0.02));
+    CHECK (voices.filter.modChains.getChain (PolyFilterEffect::BipolarFrequencyChain)->valueToTextConverter (1.0f) == "2.5 kHz");
 }
 
 TEST_CASE ("Voice filter: attributes that can't be are refused")

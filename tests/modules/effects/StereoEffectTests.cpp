@@ -48,8 +48,8 @@ TEST_CASE ("Stereo: modulators place the voice, as far as the knob lets them")
 {
     const auto root2 = juce::MathConstants<float>::sqrt2;
 
-    for (const auto& [value, pan, left, right] : { std::tuple (1.0f, 100.0f, 0.0f, root2), std::tuple (0.0f, 100.0f, root2, 0.0f), std::tuple (1.0f, -300.0f, root2, 0.0f),
-                                                   std::tuple (0.5f, 100.0f, 1.0f, 1.0f), std::tuple (1.0f, 0.0f, 1.0f, 1.0f) })
+    for (const auto& [value, pan, left, right, text] : { std::tuple (1.0f, 100.0f, 0.0f, root2, "100 R"), { 0.0f, 100.0f, root2, 0.0f, "100 L" }, { 1.0f, -300.0f, root2, 0.0f, "100 L" },
+                                                         { 0.5f, 100.0f, 1.0f, 1.0f, "C" }, { 1.0f, 0.0f, 1.0f, 1.0f, "C" } })
     {
         PannedVoice voice;
         voice.effect.setInternalAttribute (StereoEffect::Pan, pan);
@@ -59,6 +59,9 @@ TEST_CASE ("Stereo: modulators place the voice, as far as the knob lets them")
         const auto& audio = voice.render (1.0f, 1.0f);
         CHECK (audio.getSample (0, 511) == doctest::Approx (left).epsilon (0.001));
         CHECK (audio.getSample (1, 511) == doctest::Approx (right).epsilon (0.001));
+
+        const auto& chain = *voice.effect.modChains.getChain (0);
+        CHECK (chain.valueToTextConverter (dynamic_cast<const Modulation&> (*chain.getChildProcessor (0)).getContribution (value)) == juce::String (text));
     }
 }
 
