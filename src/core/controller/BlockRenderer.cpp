@@ -58,7 +58,7 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
     const DebugLogger::ScopedPerformanceWarning measure (Location::MainRenderCallback, root->getRootProcessor());
 
     auto* processor = controller.getAudioProcessor();
-    controller.getHostTransport().startBlock (processor != nullptr ? processor->getPlayHead() : nullptr, (offsetInHostBlock + numLeftOver) / hostSampleRate);
+    controller.getHostTransport().startBlock (processor != nullptr ? processor->getPlayHead() : nullptr, offsetInHostBlock + numLeftOver, hostSampleRate);
 
     incomingEvents.collect (midi, output.getNumSamples(), numLeftOver);
     renderTree (*root, output.getNumSamples());

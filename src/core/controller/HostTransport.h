@@ -20,8 +20,8 @@ public:
     HostTransport (MainController&, GlobalSettingManager&);
 
     /** Audio thread, with the audio lock held: reads the host's position, and tells the listeners of a new tempo. The tree
-        renders this many seconds ahead of it. */
-    void startBlock (juce::AudioPlayHead*, double secondsAhead);
+        renders this many samples ahead of it. */
+    void startBlock (juce::AudioPlayHead*, int numSamplesAhead, double hostSampleRate);
 
     /** Audio thread: as of the present block. */
     const Position& getPosition() const noexcept     { return position; }
