@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <numeric>
 #include "core/modulation/ModulatorChain.h"
 #include "modules/modulators/SimpleEnvelope.h"
 #include "tests/sampler/SamplerInstance.h"
@@ -10,19 +11,30 @@ using namespace orva::test;
 namespace
 {
 
+using Recordings = std::vector<const juce::AudioBuffer<float>*>;
+
 /** A sample with properties at random, and what a note makes of them, computed without any of the sampler. */
 struct RandomSample
 {
-    RandomSample (const juce::AudioBuffer<float>& all, int offset, int length, const juce::String& fileName, bool monolith, juce::Random& r)
-        : audio (all.getNumChannels(), length), isMonolith (monolith), rate (monolith ? 22050.0 * (1 + r.nextInt (4)) : 44100.0),
-          node (SamplerInstance::makeSample (fileName, { { "MonolithOffset", offset }, { "MonolithLength", length }, { "SampleRate", rate } }))
+    RandomSample (const Recordings& all, int offset, int sampleLength, bool monolith, juce::Random& r)
+        : length (sampleLength), isMonolith (monolith), rate (monolith ? 22050.0 * (1 + r.nextInt (4)) : 44100.0),
+          node (SamplerInstance::makeSample (getFileName (offset, 0), { { "MonolithOffset", offset }, { "MonolithLength", length }, { "SampleRate", rate } }))
     {
-        for (int channel = 0; channel < audio.getNumChannels(); ++channel)
-            audio.copyFrom (channel, 0, all, channel, offset, length);
+        for (int mic = 0; mic < (int) all.size(); ++mic)
+        {
+            const auto& source = *all[(size_t) mic];
+            auto& audio = mics.emplace_back (source.getNumChannels(), length);
+
+            for (int channel = 0; channel < audio.getNumChannels(); ++channel)
+                audio.copyFrom (channel, 0, source, channel, offset, length);
+
+            if (all.size() > 1)
+                node.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}" + getFileName (offset, mic) } } }, nullptr);
+        }
 
         change (r);
 
-        const auto peak = audio.getMagnitude (get ("SampleStart"), get ("SampleEnd") - get ("SampleStart"));
+        const auto peak = std::accumulate (mics.begin(), mics.end(), 0.0f, [&] (float p, auto& audio) { return juce::jmax (p, audio.getMagnitude (get ("SampleStart"), get ("SampleEnd") - get ("SampleStart"))); });
 
         if (peak > 0.1f && r.nextInt (3) == 0)
         {
@@ -31,10 +43,12 @@ struct RandomSample
         }
     }
 
+    static juce::String getFileName (int offset, int mic)     { return juce::String (offset) + "_" + juce::String (mic) + ".wav"; }
+
     void change (juce::Random& r)
     {
         const auto maybe = [&] (int value) { return r.nextBool() ? value : 0; };
-        const auto length = audio.getNumSamples(), start = maybe (r.nextInt (length)), end = r.nextBool() ? length : start + 1 + r.nextInt (length - start);
+        const int start = maybe (r.nextInt (length)), end = r.nextBool() ? length : start + 1 + r.nextInt (length - start);
         const auto startMod = r.nextInt (end - start);      // not a multiple of 127, or rounding would decide where a note starts
         const auto loopStart = r.nextInt (end), lowKey = r.nextInt (100);
 
@@ -51,9 +65,9 @@ struct RandomSample
     int get (const char* id) const      { return node[id]; }
 
     /** The sample at each whole position, as a function that is quick to call. */
-    auto makeReader() const
+    auto makeReader (const juce::AudioBuffer<float>& audio) const
     {
-        return [this, start = get ("SampleStart"), end = get ("SampleEnd"), isLooping = get ("LoopEnabled") == 1 && get ("LoopEnd") > get ("SampleStart"), isReversed = get ("Reversed") == 1,
+        return [&audio, start = get ("SampleStart"), end = get ("SampleEnd"), isLooping = get ("LoopEnabled") == 1 && get ("LoopEnd") > get ("SampleStart"), isReversed = get ("Reversed") == 1,
                 loopStart = get ("LoopStart"), loopEnd = get ("LoopEnd"), longestFade = get ("LoopXFade"), lastOfFade = isMonolith ? 1 : 0] (int channel, juce::int64 position)
         {
             const auto* source = audio.getReadPointer (juce::jmin (channel, audio.getNumChannels() - 1));
@@ -98,26 +112,28 @@ struct RandomSample
             return 0.0;
 
         const auto step = juce::jmin (16.0, juce::jmin (16.0, std::exp2 ((key - get ("Root")) / 12.0) * rate / hostRate) * std::exp2 ((float) get ("Pitch") / 1200.0f));
-        const auto read = makeReader();
         const auto offset = (int) ((float) get ("SampleStartMod") * ((float) velocity / 127.0f));
 
-        for (int channel = 0; channel < 2; ++channel)
+        for (int i = 0; i < 2 * (int) mics.size(); ++i)
         {
+            const auto read = makeReader (mics[(size_t) i / 2]);
+            const auto channel = i % 2;
             const auto gain = getGain (velocity, channel);
             double position = offset;
 
-            for (int i = time; i < output.getNumSamples(); ++i, position += step)
+            for (int t = time; t < output.getNumSamples(); ++t, position += step)
             {
                 const auto before = (juce::int64) position;
                 const auto fraction = position - (double) before;
-                output.addSample (channel, i, (float) (gain * ((1.0 - fraction) * read (channel, before) + fraction * read (channel, before + 1))));
+                output.addSample (channel, t, (float) (gain * ((1.0 - fraction) * read (channel, before) + fraction * read (channel, before + 1))));
             }
         }
 
-        return 2e-4 * juce::jmax (getGain (velocity, 0), getGain (velocity, 1));
+        return 2e-4 * (double) mics.size() * juce::jmax (getGain (velocity, 0), getGain (velocity, 1));
     }
 
-    juce::AudioBuffer<float> audio;
+    int length;
+    std::vector<juce::AudioBuffer<float>> mics;
     bool isMonolith;
     double rate, normalisation = 1.0;
     juce::ValueTree node;
@@ -128,21 +144,29 @@ void playRandomSamples (juce::Random& r)
     SamplerInstance f;
     const auto isMonolith = r.nextBool();
     static const juce::AudioBuffer<float> signals[] { olac::test::makeSignal (1, 200000), olac::test::makeSignal (2, 200000) };
-    const auto& all = signals[r.nextInt (2)];
-    juce::ValueTree map ("samplemap", { { "ID", "Map" }, { "SaveMode", isMonolith ? 2 : 0 }, { "MicPositions", ";" } });
+    Recordings mics { &signals[r.nextInt (2)] };
+
+    if (r.nextBool())
+        mics.push_back (&signals[r.nextInt (2)]);
+
+    juce::ValueTree map ("samplemap", { { "ID", "Map" }, { "SaveMode", isMonolith ? 2 : 0 }, { "MicPositions", mics.size() > 1 ? "Close;Room;" : ";" } });
     std::vector<RandomSample> samples;
 
     for (int offset = 0, length = 0; offset < 150000; offset += length)
     {
         length = 50 + r.nextInt (r.nextInt (4) == 0 ? 3000 : 100000);
-        length = juce::jmin (length, all.getNumSamples() - offset);
-        const auto name = juce::String (offset) + ".wav";
-        samples.emplace_back (all, offset, length, name, isMonolith, r);
-        f.folder.addWave (name, samples.back().audio);
+        length = juce::jmin (length, signals[0].getNumSamples() - offset);
+        samples.emplace_back (mics, offset, length, isMonolith, r);
+
+        for (int mic = 0; mic < (int) mics.size(); ++mic)
+            f.folder.addWave (RandomSample::getFileName (offset, mic), samples.back().mics[(size_t) mic]);
+
         map.appendChild (samples.back().node.createCopy(), nullptr);
     }
 
-    f.folder.addMonolith ("Map.ch1", all);
+    for (size_t mic = 0; mic < mics.size(); ++mic)
+        f.folder.addMonolith ("Map.ch" + juce::String (mic + 1), *mics[mic]);
+
     f.sampler->setAttribute (ModulatorSampler::PreloadSize, std::array { 8192.0f, 0.0f, -1.0f, 2048.0f, 20000.0f }[(size_t) r.nextInt (5)], juce::dontSendNotification);
     f.sampler->loadEmbeddedValueTree (map);
     f.sampler->getGainChain()->getHandler()->getProcessor (0)->setAttribute (SimpleEnvelope::Attack, 0.0f, juce::dontSendNotification);
