@@ -63,6 +63,7 @@ TEST_CASE ("Signal language: one type, one object")
 
 TEST_CASE ("Signal language: numbers as text")
 {
-    for (const auto& [number, text] : { std::pair (100.0, "100."), std::pair (2.5, "2.5"), std::pair (20.0000001, "20."), std::pair (1.0e-10, "1e-10"), std::pair (-0.25, "-0.25") })
+    for (const auto& [number, text] : { std::pair (100.0, "100."), std::pair (2.5, "2.5"), std::pair (20.0000001, "20."), std::pair (1.0e-10, "1e-10"), std::pair (-0.25, "-0.25"),
+                                        std::pair (1.0e30, "1e+30") })
         CHECK (TypedValue (number).toString() == text);
 }

@@ -336,6 +336,16 @@ TEST_CASE ("graph actions: nodes are wrapped and surrounded")
     CHECK (describe() == "wrapgain1 (gain), wraposcillator1 (oscillator, wrappeak1 (peak)), chain ()");
 }
 
+TEST_CASE ("graph actions: nodes with any number of channels are wrapped into frames")
+{
+    for (const auto& [numChannels, path] : { std::pair (1, "container.frame1_block"), std::pair (4, "container.framex_block") })
+    {
+        TestGraph graph ({ "core.gain" }, false, numChannels);
+        GraphActions::wrap (graph.getNode ("gain"), GraphActions::getFrameContainerPath (graph.getNode ("gain")));
+        CHECK (graph.getNode ("wrapgain1").getValueTree()[PropertyIds::FactoryPath].toString() == path);
+    }
+}
+
 TEST_CASE ("graph actions: a compound node becomes the network in it, and that becomes the node again")
 {
     TestGraph graph ({ "core.gain", "meta.tremolo" });

@@ -132,7 +132,8 @@ void wrap (NodeBase& node, const juce::String& containerPath)
 juce::String getFrameContainerPath (const NodeBase& node)
 {
     const valuetree::Guard::ScopedEntry lock (node.getLink().treeLock.get());
-    return "container.frame" + node.getValueTree()[PropertyIds::NumChannels].toString() + "_block";
+    const int numChannels = node.getValueTree()[PropertyIds::NumChannels];
+    return numChannels == 1 ? "container.frame1_block" : numChannels == 2 ? "container.frame2_block" : "container.framex_block";
 }
 
 //==============================================================================

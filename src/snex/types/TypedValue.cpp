@@ -76,8 +76,8 @@ juce::String TypedValue::toString() const
         return juce::String (type == Types::Integer ? intValue : 0);
 
     const auto value = toDouble();
-    const auto isWhole = std::fmod (value, 1.0) == 0.0;
-    auto text = isWhole ? juce::String ((juce::int64) juce::jlimit (-1.0e18, 1.0e18, value)) : juce::String (value);
+    const auto isWhole = std::abs (value) < 1.0e18 && std::fmod (value, 1.0) == 0.0;
+    auto text = isWhole ? juce::String ((juce::int64) value) : juce::String (value);
 
     // Six digits may be those of a whole number.
     if (text.containsOnly ("-0123456789"))
