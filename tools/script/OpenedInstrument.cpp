@@ -6,6 +6,7 @@
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/tree/ProcessorIterator.h"
 #include "modules/effects/ConvolutionEffect.h"
+#include "modules/modulators/SimpleEnvelope.h"
 #include "modules/synths/GlobalModulatorContainer.h"
 #include "modules/synths/MacroModulationSource.h"
 #include "tools/resources/InstrumentFiles.h"
@@ -37,6 +38,18 @@ void OpenedInstrument::readFiles (const orva::InstrumentTexts& texts)
     folder = made.folder;
 }
 
+/** True when a script has added an envelope beside that of a new module, whose short release still ends each note. */
+static bool isCutShort (const orva::ModulatorSynth& synth)
+{
+    const auto& envelopes = synth.getGainChain()->getActive().polyEnvelopes;
+
+    return envelopes.size() > 1 && std::any_of (envelopes.begin(), envelopes.end(), [] (const auto* envelope)
+    {
+        constexpr auto release = orva::SimpleEnvelope::Release;
+        return envelope->getId() == "DefaultEnvelope" && envelope->getAttribute (release) == envelope->getDefaultValue (release);
+    });
+}
+
 /** Tells of modules that silence what a maker expects to hear. Scripts have had their turn to change them. */
 static void tellOfSilence (orva::FrontendProcessor& plugin)
 {
@@ -58,8 +71,15 @@ static void tellOfSilence (orva::FrontendProcessor& plugin)
 
     // No note starts without an envelope of its own
     for (orva::Processor::Iterator<orva::ModulatorSynth> synths (plugin.getMainSynthChain()); auto* synth = synths.getNextProcessor();)
-        if (playsNotes (*synth) && ! synth->isBypassed() && ! synth->getGainChain()->hasPolyEnvelopes())
+    {
+        if (! playsNotes (*synth) || synth->isBypassed())
+            continue;
+
+        if (! synth->getGainChain()->hasPolyEnvelopes())
             warn (*synth, "plays no notes: its \"GainModulation\" has no envelope that is on and that notes don't share (Monophonic=\"0\")");
+        else if (isCutShort (*synth))
+            warn (*synth, "ends its notes with the short \"DefaultEnvelope\", whatever the envelope says that a script has added. Name one in its \"GainModulation\" in preset.xml: then there is no other");
+    }
 }
 
 void OpenedInstrument::restart()
