@@ -10,6 +10,7 @@
 #include "modules/effects/PolyFilterEffect.h"
 #include "modules/effects/SlotFX.h"
 #include "modules/modulators/SimpleEnvelope.h"
+#include "modules/synths/ModulatorSynthGroup.h"
 #include "modules/synths/WaveSynth.h"
 #include "tests/core/EventRecorder.h"
 #include "tests/modules/synths/SynthPlayer.h"
@@ -17,18 +18,6 @@
 
 using namespace orva;
 using namespace orva::test;
-
-/** The sharpest bend of a sound: a step is as large as itself, a low sine next to nothing. */
-static float getSharpestBend (const juce::AudioBuffer<float>& audio)
-{
-    auto sharpest = 0.0f;
-
-    for (int c = 0; c < audio.getNumChannels(); ++c)
-        for (int i = 2; i < audio.getNumSamples(); ++i)
-            sharpest = juce::jmax (sharpest, std::abs (audio.getSample (c, i) - 2.0f * audio.getSample (c, i - 1) + audio.getSample (c, i - 2)));
-
-    return sharpest;
-}
 
 TEST_CASE ("Effects and modulators are switched off and on during a chord without a click")
 {
@@ -69,10 +58,45 @@ TEST_CASE ("Effects and modulators are switched off and on during a chord withou
             for (const bool isBypassed : { true, false, true, false })
             {
                 module->setBypassed (isBypassed, juce::dontSendNotification);
-                CHECK (getSharpestBend (player.render (0.3)) < 0.02f);
+                CHECK (player.render (0.3).sharpestBend < 0.02f);
             }
         }
     }
+}
+
+TEST_CASE ("Knobs of synthesisers are turned during a chord without a click")
+{
+    const auto check = [] (auto& player, int attribute, std::initializer_list<float> values)
+    {
+        CAPTURE (player.synth.getIdentifierForParameterIndex (attribute).toString().toStdString());
+
+        for (const int note : { 30, 33 })
+            player.noteOn (note);
+
+        player.render (0.517);
+
+        for (const auto value : values)
+        {
+            player.synth.setAttribute (attribute, value, juce::dontSendNotification);
+            CHECK (player.render (0.117).sharpestBend < 0.003f);
+        }
+    };
+
+    SynthPlayer<SineSynth> sine;
+    check (sine, SineSynth::SaturationAmount, { 0.3f, 0.0f, 0.5f });
+
+    for (const int attribute : { WaveSynth::Mix, WaveSynth::Pan1, WaveSynth::Pan2 })
+    {
+        SynthPlayer<WaveSynth> wave;
+        wave.set ({ { WaveSynth::WaveForm1, 1.0f }, { WaveSynth::WaveForm2, 1.0f }, { WaveSynth::OctaveTranspose2, 1.0f } });
+        const auto furthest = attribute == WaveSynth::Mix ? 1.0f : 100.0f;
+        check (wave, attribute, { furthest, 0.0f, 0.5f * furthest });
+    }
+
+    SynthPlayer<ModulatorSynthGroup> group;
+    addModule (group.synth, "SineSynth", "Sine");
+    group.set ({ { ModulatorSynthGroup::UnisonoVoiceAmount, 3.0f }, { ModulatorSynthGroup::UnisonoDetune, 0.1f } });
+    check (group, ModulatorSynthGroup::UnisonoSpread, { 0.0f, 1.0f, 0.5f });
 }
 
 TEST_CASE ("A muted layer fades out by itself, goes on listening, and plays the next note once it is heard again")
@@ -134,7 +158,7 @@ TEST_CASE ("An effect slot gets other effects during a chord without a click")
         for (const auto* type : { "Chorus", "PhaseFX", "SimpleGain", "" })
         {
             slot.setEffect (type);
-            CHECK (getSharpestBend (player.render (0.3)) < 0.02f);
+            CHECK (player.render (0.3).sharpestBend < 0.02f);
         }
     }
 }
@@ -159,7 +183,7 @@ TEST_CASE ("A channel gets another output, or none, during a chord without a cli
             else
                 matrix.removeConnection (0, destination);
 
-            CHECK (getSharpestBend (player.render (0.3)) < 0.005f);
+            CHECK (player.render (0.3).sharpestBend < 0.005f);
             const auto audio = player.render (0.1);
             CHECK ((audio.getMagnitude (0, 0, 4410) > 0.0f) == (isConnected && destination == 0));
         }
@@ -183,7 +207,7 @@ TEST_CASE ("An effect goes over to other channels during a chord without a click
     {
         gain.getMatrix().addConnection (first, first);
         gain.getMatrix().addConnection (first + 1, first + 1);
-        CHECK (getSharpestBend (player.render (0.5)) < 0.002f);
+        CHECK (player.render (0.5).sharpestBend < 0.002f);
         CHECK (player.render (0.1).getMagnitude (0, 4800) == doctest::Approx (factor * soft).epsilon (0.02));
     }
 }
@@ -217,7 +241,7 @@ TEST_CASE ("What a voice effect still holds when the note ends fades out, and do
         player.render (0.5);
         const auto held = player.render (0.2);
         player.noteOff (36);
-        CHECK (getSharpestBend (player.render (0.2)) < juce::jmax (1.1f * getSharpestBend (held), 0.02f * held.getMagnitude (0, 9600)));
+        CHECK (player.render (0.2).sharpestBend < juce::jmax (1.1f * held.sharpestBend, 0.02f * held.getMagnitude (0, 9600)));
         player.render (2.0);
         CHECK (player.synth.countActiveVoices() == 0);
     };

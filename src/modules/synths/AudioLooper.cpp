@@ -25,6 +25,9 @@ public:
 
         if (looper.pitchTracking)
             uptimeDelta *= std::exp2 ((midiNoteNumber + transposeAmount - looper.rootNote) / 12.0);
+
+        isReversed = looper.reversed;
+        lastSamples = steps = {};
     }
 
     void calculateBlock (int startSample, int numSamples) override
@@ -37,8 +40,14 @@ public:
 
         const auto* file = looper.getAudioData();
 
-        if (const auto end = file != nullptr ? render (*file, startSample, numSamples) : startSample; end < startSample + numSamples)
+        const auto hasTurned = isReversed != looper.reversed;
+        isReversed = hasTurned != isReversed;
+        const auto end = file != nullptr ? render (*file, startSample, numSamples) : startSample;
+
+        if (end < startSample + numSamples)
             endSource (end);
+
+        softenTurn (hasTurned, startSample, end);
 
         applyVoiceEffects (startSample, numSamples);
         applyGainModulation (startSample, numSamples);
@@ -62,8 +71,8 @@ private:
         and a loop anywhere. */
     struct Region
     {
-        explicit Region (const AudioLooper& looper) noexcept
-            : isLooping (looper.isLoopEnabled()), isReversed (looper.reversed), range (looper.getRange())
+        Region (const AudioLooper& looper, bool isBackwards) noexcept
+            : isLooping (looper.isLoopEnabled()), isReversed (isBackwards), range (looper.getRange())
         {
             const auto loop = looper.getLoopRange();
 
@@ -93,10 +102,34 @@ private:
         return static_cast<float> (juce::jmax (0.0, position) / juce::jmax (1, end - range.getStart()));
     }
 
+    /** A file that is turned round goes on elsewhere. The step fades out within milliseconds. */
+    void softenTurn (bool hasTurned, int startSample, int end) noexcept
+    {
+        if (end == startSample)
+            return;
+
+        constexpr auto timeConstant = 0.002, inaudible = 1.0e-6;
+        const auto factor = static_cast<float> (std::exp (-1.0 / (timeConstant * getSampleRate())));
+
+        for (size_t i = 0; i < steps.size(); ++i)
+        {
+            auto* samples = voiceBuffer.getWritePointer (static_cast<int> (i));
+
+            if (hasTurned)
+                steps[i] = lastSamples[i] - samples[startSample];
+
+            if (std::abs (steps[i]) > inaudible)
+                for (int n = startSample; n < end; ++n, steps[i] *= factor)
+                    samples[n] += steps[i];
+
+            lastSamples[i] = samples[end - 1];
+        }
+    }
+
     /** Returns where the file has ended, or the end of the range. */
     int render (const juce::AudioBuffer<float>& file, int startSample, int numSamples) noexcept
     {
-        const Region region (looper);
+        const Region region (looper, isReversed);
 
         if (region.range.isEmpty())
             return startSample;
@@ -137,6 +170,8 @@ private:
 
     AudioLooper& looper;
     juce::Random random;
+    bool isReversed = false;
+    std::array<float, 2> lastSamples {}, steps {};
 };
 
 //==============================================================================

@@ -253,7 +253,7 @@ void ModulatorSynthGroupVoice::mixChildVoice (ChildVoice& child, bool isFirst, i
         auto& lastGain = child.lastGains[static_cast<size_t> (channel)];
         const auto gain = child.synth->isSoftBypassed() ? 0.0f : child.synth->getOutput().getGain() * child.synth->getOutput().getBalanceGain (channel == 1) * child.unisonGains[static_cast<size_t> (channel)];
 
-        const auto startGain = lastGain >= 0.0f ? lastGain : gain;
+        const auto startGain = lastGain.value_or (gain);
         const auto* samples = source.getReadPointer (channel, startSample);
 
         if (isFirst)

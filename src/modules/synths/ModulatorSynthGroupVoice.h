@@ -27,7 +27,7 @@ private:
     struct ChildVoice
     {
         bool isPlaying() const noexcept     { return voice->isSounding() && voice->getCurrentEvent() == event; }
-        bool hasFadedOut() const noexcept   { return synth->isSoftBypassed() && lastGains[0] <= 0.0f && lastGains[1] <= 0.0f; }
+        bool hasFadedOut() const noexcept   { return synth->isSoftBypassed() && lastGains[0].value_or (0.0f) == 0.0f && lastGains[1].value_or (0.0f) == 0.0f; }
 
         ModulatorSynth* synth;
         ModulatorSynthVoice* voice;
@@ -36,7 +36,7 @@ private:
 
         double detuneFactor = 1.0;
         std::array<float, 2> unisonGains { 1.0f, 1.0f };
-        std::array<float, 2> lastGains { -1.0f, -1.0f };    // none yet
+        std::array<std::optional<float>, 2> lastGains {};   // none yet
     };
 
     static constexpr int fmModulator = -1, maxChildVoices = 128;

@@ -55,9 +55,7 @@ public:
         renderSine (samples, numSamples, getPitchValues (startSample));
         silenceAliases (samples, numSamples, usesFm ? nullptr : getPitchValues (startSample));      // FM may pass any pitch for moments
 
-        if (const auto amount = synth.getAttribute (SineSynth::SaturationAmount); amount != 0.0f)
-            std::transform (samples, samples + numSamples, samples, Saturator (amount >= 1.0f ? 0.99f : amount));
-
+        saturate (samples, startSample, numSamples);
         finishMonoBlock (startSample, numSamples);
     }
 
@@ -73,6 +71,21 @@ private:
         }
 
         voiceUptime = position;
+    }
+
+    void saturate (float* samples, int startSample, int numSamples) const noexcept
+    {
+        const auto createSaturator = [&] (int sample)
+        {
+            const auto amount = synth.saturation.getValueAt (0, sample);
+            return Saturator (amount >= 1.0f ? 0.99f : amount);
+        };
+
+        if (synth.saturation.areMoving())
+            for (int i = 0; i < numSamples; ++i)
+                samples[i] = createSaturator (startSample + i) (samples[i]);
+        else if (synth.saturation.getValueAt (0, startSample) != 0.0f)
+            std::transform (samples, samples + numSamples, samples, createSaturator (startSample));
     }
 
     void silenceAliases (float* samples, int numSamples, const float* pitchValues) noexcept
@@ -162,6 +175,12 @@ void SineSynth::updatePitchRatio()
         pitchRatio = std::exp2 (octaveTranspose + semiTones / 12.0);
     else
         pitchRatio = (coarse >= 1.0 ? coarse : std::exp2 (coarse - 1.0)) + fine;    // 0 is half the root's frequency, -1 a quarter
+}
+
+void SineSynth::prepareSubBlock (int startSample, int numSamples)
+{
+    ModulatorSynth::prepareSubBlock (startSample, numSamples);
+    saturation.startRange ({ saturationAmount }, activeVoices, startSample, numSamples, getSampleRate());
 }
 
 WaveformBroadcaster::WaveformValues SineSynth::getWaveformTableValues (int)

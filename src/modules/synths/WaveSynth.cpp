@@ -175,26 +175,39 @@ private:
     {
         const auto& mixRecord = synth.getOwnRecord (WaveSynth::MixModulation);
         const auto* mixValues = mixRecord.getCurrentValues();
-        const auto constantMix = mixRecord.getChain().hasActive() ? mixRecord.getConstantValue() : synth.mix.get();
-        const auto firstPan = getPanGains (synth.oscillators[0].pan * 0.01f), secondPan = getPanGains (synth.oscillators[1].pan * 0.01f);
+        const auto isModulated = mixRecord.getChain().hasActive();
         auto* left = voiceBuffer.getWritePointer (0);
         auto* right = voiceBuffer.getWritePointer (1);
 
-        const auto mixAll = [&] (auto&& getMix)
+        const auto getLevelsAt = [&] (int sample)
+        {
+            std::array<float, WaveSynth::numLevels> result;
+
+            for (size_t i = 0; i < result.size(); ++i)
+                result[i] = synth.levels.getValueAt (i, sample);
+
+            if (isModulated)
+                result[WaveSynth::MixLevel] = mixValues != nullptr ? mixValues[sample] : mixRecord.getConstantValue();
+
+            return result;
+        };
+
+        const auto mixAll = [&] (auto&& getLevels)
         {
             for (int i = startSample; i < startSample + numSamples; ++i)
             {
-                const float shareOfSecond = getMix (i);
+                const auto& levels = getLevels (i);
+                const auto shareOfSecond = levels[WaveSynth::MixLevel];
                 const auto a = left[i] * (1.0f - shareOfSecond), b = right[i] * shareOfSecond;
-                left[i] = a * firstPan[0] + b * secondPan[0];
-                right[i] = a * firstPan[1] + b * secondPan[1];
+                left[i] = a * levels[WaveSynth::FirstLeft] + b * levels[WaveSynth::SecondLeft];
+                right[i] = a * levels[WaveSynth::FirstRight] + b * levels[WaveSynth::SecondRight];
             }
         };
 
-        if (mixValues != nullptr)
-            mixAll ([=] (int i) { return mixValues[i]; });
+        if (mixValues != nullptr || synth.levels.areMoving())
+            mixAll (getLevelsAt);
         else
-            mixAll ([=] (int) { return constantMix; });
+            mixAll ([levels = getLevelsAt (startSample)] (int) -> auto& { return levels; });
     }
 
     WaveSynth& synth;
@@ -257,6 +270,14 @@ void WaveSynth::attributeChanged (int)
     }
 
     waveformHasChanged();
+}
+
+void WaveSynth::prepareSubBlock (int startSample, int numSamples)
+{
+    ModulatorSynth::prepareSubBlock (startSample, numSamples);
+
+    const auto first = getPanGains (oscillators[0].pan * 0.01f), second = getPanGains (oscillators[1].pan * 0.01f);
+    levels.startRange ({ mix, first[0], first[1], second[0], second[1] }, activeVoices, startSample, numSamples, getSampleRate());
 }
 
 WaveformBroadcaster::WaveformValues WaveSynth::getWaveformTableValues (int displayIndex)

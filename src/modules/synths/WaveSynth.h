@@ -4,6 +4,7 @@
 #include "core/modulation/ModulationChainBuffer.h"
 #include "core/synth/ModulatorSynth.h"
 #include "dsp/PolyBLEP.h"
+#include "modules/synths/SettingGlides.h"
 
 namespace orva
 {
@@ -68,9 +69,14 @@ private:
     static const Attribute::Access ofOscillator;
 
     void attributeChanged (int index) override;
+    void prepareSubBlock (int startSample, int numSamples) override;
 
     std::array<Oscillator, numOscillators> oscillators;
     Relaxed<float> mix { 0.5f };
+    /** The share of the second oscillator, and how loud each one is on both sides. */
+    enum Levels { MixLevel, FirstLeft, FirstRight, SecondLeft, SecondRight, numLevels };
+
+    SettingGlides<numLevels> levels;
     Relaxed<bool> secondOscillatorEnabled { true }, hardSync { false };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (WaveSynth)

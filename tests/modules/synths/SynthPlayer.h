@@ -32,10 +32,19 @@ public:
     void noteOn (int note, int channel = 1)     { midi.addEvent (juce::MidiMessage::noteOn (channel, note, (juce::uint8) 127), 0); }
     void noteOff (int note, int channel = 1)    { midi.addEvent (juce::MidiMessage::noteOff (channel, note), 0); }
 
-    juce::AudioBuffer<float> render (double seconds)
+    /** What was rendered, and how sharply it bends, also where it begins: whatever was set before takes effect there. A step is as
+        large as itself, a low sine next to nothing. */
+    struct Sound : juce::AudioBuffer<float>
+    {
+        using AudioBuffer::AudioBuffer;
+        float sharpestBend = 0.0f;
+    };
+
+    Sound render (double seconds)
     {
         const auto numSamples = static_cast<int> (seconds * sampleRate);
-        juce::AudioBuffer<float> result (2, numSamples), block;
+        Sound result (2, numSamples);
+        juce::AudioBuffer<float> block;
 
         for (int start = 0; start < numSamples; start += blockSize)
         {
@@ -46,6 +55,18 @@ public:
 
             for (int channel = 0; channel < 2; ++channel)
                 result.copyFrom (channel, start, block, channel, 0, block.getNumSamples());
+        }
+
+        for (int channel = 0; channel < 2; ++channel)
+        {
+            auto& [a, b] = lastSamples[static_cast<size_t> (channel)];
+
+            for (int i = 0; i < numSamples; ++i)
+            {
+                const auto next = result.getSample (channel, i);
+                result.sharpestBend = juce::jmax (result.sharpestBend, std::abs (next - 2.0f * b + a));
+                a = std::exchange (b, next);
+            }
         }
 
         return result;
@@ -76,6 +97,8 @@ public:
     juce::MidiBuffer midi;
 
 private:
+    std::array<std::array<float, 2>, 2> lastSamples {};
+
     Synth& addSynth()
     {
         auto added = std::make_unique<Synth> (&instance, "Synth", 32);
