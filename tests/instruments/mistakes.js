@@ -34,6 +34,8 @@ knob.set ("bgColour", "red");                                               // t
 knob.setColour (7, 0xff000000);                                             // told
 knob.setControlCallback (5);                                                // told
 label.set ("fontName", "Oxygne");                                           // told
+label.set ("fontStyle", "Blod");                                            // told
+label.set ("fontStyle", "Bold");
 label.set ("alignment", "centered");                                        // told
 image.set ("fileName", "{PROJECT_FOLDER}no.png");                           // told
 image.set ("allowCallbacks", "Clicks");                                     // told

@@ -41,6 +41,13 @@ static void complainIfMissing (const FontRegistry& fonts, const juce::String& na
     });
 }
 
+/** JUCE draws with another font where a name is unknown, but has neither its height, so that texts stand too low, nor its styles. */
+static juce::Font makeSystemFont (const juce::String& name, float size)
+{
+    const juce::Font font (name, size, juce::Font::plain);
+    return font.getTypefacePtr()->getName().isNotEmpty() ? font : juce::Font (size);
+}
+
 juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
 {
     if (name == "Default")
@@ -61,7 +68,7 @@ juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
         return isBold ? EmbeddedFonts::getMonospacedBoldFont (size) : EmbeddedFonts::getMonospacedFont (size);
 
     const auto custom = std::find_if (customFonts.begin(), customFonts.end(), [&] (auto& font) { return font.getName() == name; });
-    auto result = custom != customFonts.end() ? juce::Font (custom->typeface).withHeight (size) : juce::Font (name, size, juce::Font::plain);
+    auto result = custom != customFonts.end() ? juce::Font (custom->typeface).withHeight (size) : makeSystemFont (name, size);
 
     if (custom == customFonts.end())
         complainIfMissing (*this, name);

@@ -43,4 +43,12 @@ TEST_CASE ("custom fonts are found by id and style")
     CHECK (fonts.getFontFromString ("Default", 50.0f).getHeight() == 14.0f);
 }
 
+TEST_CASE ("a font that the system hasn't is replaced whole, with the height and the styles of the other one")
+{
+    const juce::Font replacement (20.0f);
+    const auto missing = FontRegistry().getFontFromString ("Nowhere Bold", 20.0f);
+    CHECK (missing.getAscent() == replacement.getAscent());
+    CHECK (missing.getStringWidthFloat ("Hello") == replacement.boldened().getStringWidthFloat ("Hello"));
+}
+
 } // namespace orva::test

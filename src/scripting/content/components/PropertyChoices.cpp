@@ -20,7 +20,7 @@ juce::StringArray getFontNames (const MainController& controller)
 
 juce::StringArray getFontStyles()
 {
-    return juce::Font ("Arial", 13.0f, juce::Font::plain).getAvailableStyles();
+    return { "plain", "Regular", "Bold", "Italic", "Bold Italic" };
 }
 
 juce::StringArray getImages (MainController& controller, juce::StringArray firstChoices)

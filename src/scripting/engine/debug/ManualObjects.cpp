@@ -1,5 +1,6 @@
 #include "scripting/engine/debug/ManualObjects.h"
 #include "base/debug/SettableDebugInfo.h"
+#include "base/text/EmbeddedFonts.h"
 
 namespace orva
 {
@@ -49,7 +50,7 @@ std::unique_ptr<DebugInformationBase> ManualEventObject::getDebugInformationForP
             row->typeValue = property.type;
             row->name = row->codeToInsert = juce::String ("event.") + property.name;
             row->category = "Event Callback property";
-            row->description.append (juce::String ("\n") + property.description, juce::Font ("Oxygen", 14.0f, juce::Font::bold));
+            row->description.append (juce::String ("\n") + property.description, EmbeddedFonts::getBoldFont (14.0f));
             return row;
         }
     }
