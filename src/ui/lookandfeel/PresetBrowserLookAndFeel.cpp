@@ -143,6 +143,8 @@ juce::Path PresetBrowserLookAndFeelMethods::createSearchIcon()
 
 void PresetBrowserLookAndFeelMethods::drawSearchBar (juce::Graphics& g, juce::Rectangle<int> area)
 {
+    g.setColour (highlightColour.withAlpha ((juce::uint8) 0x19));
+    g.fillRoundedRectangle (shrink (area, 1, 1), browserCorner);
     g.setColour (highlightColour);
     g.drawRoundedRectangle (shrink (area, 1, 1), browserCorner, 1.0f);
     g.fillPath (createSearchIcon());

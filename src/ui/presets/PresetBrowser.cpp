@@ -163,7 +163,7 @@ void PresetBrowser::setOptions (const Options& newOptions)
     if (options.numColumns == 1)
         getColumn (Column::presets).setRootFolder (rootFolder);
 
-    searchBar.label.update();
+    searchBar.update();
     noteLabel.update();
     modalWindow->update();
     revealPreset (handler.getCurrentPresetFile());

@@ -12,7 +12,9 @@ PresetBrowser::ModalWindow::ModalWindow (PresetBrowser& browser)
     for (const int id : std::initializer_list<int> { juce::TextEditor::textColourId, juce::TextEditor::highlightColourId, juce::CaretComponent::caretColourId })
         input.setColour (id, juce::Colours::white);
 
-    for (const int id : { juce::TextEditor::outlineColourId, juce::TextEditor::focusedOutlineColourId, juce::TextEditor::shadowColourId })
+    // The dialog's drawing has the ground of the field.
+    for (const int id : { juce::TextEditor::backgroundColourId, juce::TextEditor::outlineColourId, juce::TextEditor::focusedOutlineColourId,
+                          juce::TextEditor::shadowColourId })
         input.setColour (id, juce::Colours::transparentBlack);
 
     input.setColour (juce::TextEditor::highlightedTextColourId, juce::Colours::black);
@@ -47,9 +49,7 @@ bool PresetBrowser::ModalWindow::asksForName() const
 
 void PresetBrowser::ModalWindow::update()
 {
-    const auto& browserLook = getBrowserLook();
-    input.setColour (juce::TextEditor::backgroundColourId, browserLook.highlightColour.withAlpha ((juce::uint8) 0x19));
-    input.applyFontToAllText (browserLook.font);
+    input.applyFontToAllText (getBrowserLook().font);
 }
 
 /** Components below the window may get the keyboard by a click beside the name, or from JUCE, which returns it to the component that had it before. */
@@ -80,7 +80,8 @@ void PresetBrowser::ModalWindow::showTopAction()
     if (input.isVisible())
     {
         input.setText (actions.back().text, false);
-        input.selectAll();
+        input.setCaretPosition (0);
+        input.setHighlightedRegion ({ 0, input.getTotalNumChars() });     // with the caret behind it, where it hides no letter
     }
 
     takeKeyboard();

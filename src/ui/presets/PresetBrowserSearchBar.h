@@ -15,6 +15,13 @@ public:
         addAndMakeVisible (label);
     }
 
+    /** The bar's drawing has the ground of its text. */
+    void update() override
+    {
+        label.update();
+        label.setColour (juce::Label::backgroundColourId, juce::Colours::transparentBlack);
+    }
+
     void paint (juce::Graphics& g) override     { getBrowserLook().drawPresetBrowserSearchBar (g, getLocalBounds()); }
     void resized() override                     { label.setBounds (getLocalBounds().withTrimmedLeft (24)); }
 

@@ -17,6 +17,14 @@ juce::TextEditor* MultilineLabel::createEditorComponent()
     return editor;
 }
 
+/** Everything is selected then. Caret and selection have the text's colour: in front, the caret would hide a part of the first letter. */
+void MultilineLabel::editorShown (juce::TextEditor* editor)
+{
+    juce::Label::editorShown (editor);
+    editor->setCaretPosition (0);
+    editor->setHighlightedRegion ({ 0, editor->getTotalNumChars() });
+}
+
 void MultilineLabel::visibilityChanged()
 {
     if (isShowing() && isEditableOnSingleClick() && isEnabled())

@@ -22,6 +22,7 @@ public:
     void visibilityChanged() override;
 
 protected:
+    void editorShown (juce::TextEditor*) override;
     void editorAboutToBeHidden (juce::TextEditor*) override;
 
 private:
