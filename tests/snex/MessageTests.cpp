@@ -160,6 +160,7 @@ TEST_SUITE ("Signal language")
             { "float x = 0.0f, y = 0.0f;",                  "Line 1: Each variable needs a line of its own, with a type and a value" },
             { "struct S { int a = 1; }; S s[2];",           "Line 1: There are no arrays: write span<S, 64> s" },
             { "const int n = 4; span<float, n> s;",         "Line 1: Span size must be at least 1, and a constant: write static const int" },
+            { "static const int on = 1; int state = on;",   "Line 1: The first value of state has to be written as a number: functions can change it" },
             { "enum State { on, off };",                    "Line 1: There is no enum: write static const int for each name" },
             { inFunction ("return a & 7;"),                 "Line 1: There is no & for bits: write x % 8 for x & 7, and x * 8 for x << 3" },
             { "struct S { int a = 1; int g() { return a; } int h() { return g(); } };",

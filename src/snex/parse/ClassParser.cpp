@@ -101,6 +101,10 @@ BlockParser::Statement NewClassParser::parseVariableOrFunction()
 
     Expression target (new Operations::VariableReference (location, symbol, true));
     matchFirstValue (symbol);
+
+    if (currentType == Token::identifier)
+        throwError ("The first value of " + symbol.id.id + " has to be written as a number: functions can change it");
+
     Expression value (new Operations::Immediate (location, parseLiteral()));
     matchEndOfDefinition();
 
