@@ -30,6 +30,11 @@ void ModulatorSamplerVoice::prepareToPlay (double sampleRate, int samplesPerBloc
 }
 
 //==============================================================================
+static float getSoundGain (const ModulatorSamplerSound& sound, size_t channel) noexcept
+{
+    return sound.getGain() * sound.getBalanceGain (channel == 1);
+}
+
 void ModulatorSamplerVoice::startNote (int midiNoteNumber, float velocity, juce::SynthesiserSound* newSound, int pitchWheel)
 {
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::SampleStart, &sampler);
@@ -37,6 +42,10 @@ void ModulatorSamplerVoice::startNote (int midiNoteNumber, float velocity, juce:
 
     currentSound = static_cast<const ModulatorSamplerSound*> (newSound);
     velocityCrossfadeGain = currentSound->getVelocityCrossfadeGain (juce::roundToInt (velocity * 127.0f));
+
+    for (size_t i = 0; i < soundGains.size(); ++i)
+        soundGains[i].jumpTo (getSoundGain (*currentSound, i));
+
     sampler.getDisplayValues().currentSound = currentSound;
 
     const auto note = midiNoteNumber + transposeAmount;
@@ -87,6 +96,9 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
     if (logger.isRecording())
         logger.addFailure (&sampler, location, isAnyMicPlaying() || getEndOfSource() >= 0, 0.0);
 
+    for (size_t i = 0; i < soundGains.size(); ++i)
+        soundGains[i].follow (getSoundGain (*currentSound, i), juce::roundToInt (0.02 * getSampleRate()));
+
     const auto pitch = calculatePitch (startSample, numSamples);
     const auto gain = calculateGain (startSample, numSamples);
 
@@ -119,9 +131,10 @@ void ModulatorSamplerVoice::calculateBlock (int startSample, int numSamples)
             for (int channel = 0; channel < voiceBuffer.getNumChannels(); ++channel)
                 juce::FloatVectorOperations::multiply (voiceBuffer.getWritePointer (channel, startSample), gains + startSample, numSamples);
 
+    const auto isGliding = glideToSoundGain (startSample, numSamples);
     showPosition();
 
-    if (micVoices.size() == 1 && pitch.steps == nullptr && sampler.getLastStartedVoice() != this)
+    if (micVoices.size() == 1 && pitch.steps == nullptr && ! isGliding && sampler.getLastStartedVoice() != this)
         letRest();
 }
 
@@ -198,12 +211,35 @@ ModulatorSamplerVoice::BlockGain ModulatorSamplerVoice::calculateGain (int start
 {
     const auto& modulation = sampler.getGainRecord();
     const auto crossfade = sampler.calculateGroupCrossfade (currentSound->getRRGroup(), startSample, numSamples);
-    auto gain = currentSound->getGain() * velocityCrossfadeGain * crossfade.constantGain;
+    auto gain = velocityCrossfadeGain * crossfade.constantGain;
 
     if (modulation.getCurrentValues() == nullptr)
         gain *= modulation.getConstantValue();
 
-    return { { gain * currentSound->getBalanceGain (false), gain * currentSound->getBalanceGain (true) }, { modulation.getCurrentValues(), crossfade.gains } };
+    const auto getConstant = [&] (const LinearRamp<float>& soundGain) { return soundGain.isRamping() ? gain : gain * soundGain.getCurrent(); };
+    return { { getConstant (soundGains[0]), getConstant (soundGains[1]) }, { modulation.getCurrentValues(), crossfade.gains } };
+}
+
+/** False when it is there already: then it is a part of the constant gain. */
+bool ModulatorSamplerVoice::glideToSoundGain (int startSample, int numSamples) noexcept
+{
+    auto isGliding = false;
+
+    for (int i = 0; i < 2; ++i)
+    {
+        auto& gain = soundGains[(size_t) i];
+
+        if (! gain.isRamping())
+            continue;
+
+        const auto before = gain.getCurrent(), after = gain.advance (numSamples);
+        isGliding = true;
+
+        for (int channel = i; channel < voiceBuffer.getNumChannels(); channel += 2)
+            voiceBuffer.applyGainRamp (channel, startSample, numSamples, before, after);
+    }
+
+    return isGliding;
 }
 
 void ModulatorSamplerVoice::showPosition() noexcept

@@ -53,6 +53,7 @@ private:
     int getStartOffset (const StreamingSamplerSound&) const noexcept;
     BlockPitch calculatePitch (int startSample, int numSamples) noexcept;
     BlockGain calculateGain (int startSample, int numSamples) const noexcept;
+    bool glideToSoundGain (int startSample, int numSamples) noexcept;
     void renderMicPosition (int index, const BlockPitch&, StereoGain, int startSample, int numSamples);
     bool isAnyMicPlaying() const noexcept;
     int findEndOfSamples (int startSample, int numSamples) const noexcept;
@@ -62,6 +63,7 @@ private:
     std::vector<std::unique_ptr<StreamingSamplerVoice>> micVoices;
     const ModulatorSamplerSound* currentSound = nullptr;
     float sampleStartModValue = 0.0f, velocityCrossfadeGain = 1.0f;
+    std::array<LinearRamp<float>, 2> soundGains;        // left and right, as the sound says: it may be edited while it plays
     std::optional<StereoGain> gainBehindEffects;        // of the last block, if it had some
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSamplerVoice)

@@ -147,6 +147,32 @@ TEST_CASE ("a sampler's note is its sample at the note's speed, to the end")
     }
 }
 
+TEST_CASE ("the volume and pan of a sample that sounds are edited without a step")
+{
+    PlayedSampler player;
+    juce::AudioBuffer<float> constant (1, 100000);
+    juce::FloatVectorOperations::fill (constant.getWritePointer (0), 0.25f, constant.getNumSamples());
+    player.folder.addWave ("a.wav", constant);
+    player.start ({ "samplemap", {}, { player.makeSample ("a.wav") } });
+    player.play (blockSize, 60);
+    player.play (4 * blockSize, 61);        // the older one only reads on
+    auto last = 0.5f;
+
+    for (const auto& [property, value, expected] : { std::tuple { "Volume", -20, 0.05f }, { "Pan", -100, 0.05f * std::sqrt (2.0f) }, { "Volume", 0, 0.5f * std::sqrt (2.0f) } })
+    {
+        CAPTURE (property);
+        player.getMap().getData().getChild (0).setProperty (property, value, nullptr);
+        const auto audio = player.render (4 * blockSize);
+        auto largestStep = 0.0f;
+
+        for (int i = 0; i < audio.getNumSamples(); ++i)
+            largestStep = juce::jmax (largestStep, std::abs (std::exchange (last, audio.getSample (0, i)) - audio.getSample (0, i)));
+
+        CHECK (largestStep < 0.002f);
+        CHECK (last == doctest::Approx (expected).epsilon (0.001));
+    }
+}
+
 TEST_CASE ("a note starts where its sample-start modulation says")
 {
     const auto audio = olac::test::makeSignal (1, 30000);
