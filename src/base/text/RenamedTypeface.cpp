@@ -14,15 +14,15 @@ using installedGlyphs::Glyph;
 struct RenamedTypeface::Characters
 {
     /** Null for bytes that are no font. */
-    static std::unique_ptr<Characters> read (const void* data, size_t size)
+    static std::shared_ptr<const Characters> read (const void* data, size_t size)
     {
-        std::unique_ptr<Characters> characters;
+        std::shared_ptr<const Characters> characters;
         FT_Library library = nullptr;
         FT_Face face = nullptr;
 
         if (FT_Init_FreeType (&library) == 0 && FT_New_Memory_Face (library, (const FT_Byte*) data, (FT_Long) size, 0, &face) == 0
              && FT_IS_SCALABLE (face) && face->num_charmaps > 0 && face->ascender > face->descender)
-            characters = std::make_unique<Characters> (*face);
+            characters = std::make_shared<const Characters> (*face);
 
         FT_Done_Face (face);
         FT_Done_FreeType (library);
@@ -56,15 +56,32 @@ juce::Typeface::Ptr RenamedTypeface::create (const void* data, size_t size, cons
     return *new RenamedTypeface (source, family.isNotEmpty() ? family : source->getName(), style.isNotEmpty() ? style : source->getStyle(), std::move (characters), extraThickness);
 }
 
-RenamedTypeface::RenamedTypeface (Ptr sourceToUse, const juce::String& family, const juce::String& styleName, std::unique_ptr<Characters> ofSource, float extraThickness)
+RenamedTypeface::RenamedTypeface (Ptr sourceToUse, const juce::String& family, const juce::String& styleName, std::shared_ptr<const Characters> ofSource, float extraThickness,
+                                  float slantToUse)
     : juce::Typeface (family, styleName)
     , source (sourceToUse)
     , characters (std::move (ofSource))
     , thickness (extraThickness)
+    , slant (slantToUse)
 {
 }
 
 RenamedTypeface::~RenamedTypeface() = default;
+
+juce::Font RenamedTypeface::withStyle (const juce::Font& font, bool isBold, bool isItalic)
+{
+    const auto typeface = font.getTypefacePtr();
+    const auto* fromMemory = dynamic_cast<const RenamedTypeface*> (typeface.get());
+
+    if (fromMemory == nullptr)
+        return font.withStyle ((isBold ? juce::Font::bold : juce::Font::plain) | (isItalic ? juce::Font::italic : juce::Font::plain));
+
+    const auto isBoldAlready = fromMemory->characters->isBold;
+    const auto* const style = isBold || isBoldAlready ? (isItalic ? "Bold Italic" : "Bold") : (isItalic ? "Italic" : "Regular");
+    const Ptr styled = *new RenamedTypeface (fromMemory->source, font.getTypefaceName(), style, fromMemory->characters,
+                                             isBold && ! isBoldAlready ? 0.03f : 0.0f, isItalic ? 0.2f : 0.0f);
+    return juce::Font (styled).withHeight (font.getHeight());
+}
 
 //==============================================================================
 /** Says how text is joined or broken, and draws nothing. */
@@ -134,6 +151,9 @@ bool RenamedTypeface::getOutlineForGlyph (int glyph, juce::Path& path)
     // Drawn twice side by side: unlike an outline of its own, that never cuts holes into the glyph.
     if (thickness > 0.0f)
         path.addPath (juce::Path (path), juce::AffineTransform::translation (thickness, 0.0f));
+
+    if (slant > 0.0f)
+        path.applyTransform ({ 1.0f, -slant, 0.0f, 0.0f, 1.0f, 0.0f });
 
     return true;
 }

@@ -14,6 +14,10 @@ public:
         @param extraThickness   is added to the lines of its glyphs, in proportion to the height */
     static Ptr create (const void* data, size_t size, const juce::String& family = {}, const juce::String& style = {}, float extraThickness = 0.0f);
 
+    /** The font in other styles. JUCE looks for them among the installed fonts, and draws with a wholly different one when a typeface is from
+        memory: that one is drawn thicker and slanted here. */
+    static juce::Font withStyle (const juce::Font&, bool isBold, bool isItalic);
+
     ~RenamedTypeface() override;
 
     float getAscent() const override                            { return source->getAscent(); }
@@ -28,15 +32,15 @@ public:
 private:
     struct Characters;
 
-    RenamedTypeface (Ptr, const juce::String& family, const juce::String& style, std::unique_ptr<Characters>, float extraThickness);
+    RenamedTypeface (Ptr, const juce::String& family, const juce::String& style, std::shared_ptr<const Characters>, float extraThickness, float slant = 0.0f);
 
     /** The glyph of another font for a character that the source lacks; null for all others, and for those that no font has. */
     const installedGlyphs::Glyph* findReplacement (juce::juce_wchar) const;
     float getReplacementWidth (const installedGlyphs::Glyph&) const;
 
     const Ptr source;       // its glyphs have the numbers of their characters
-    const std::unique_ptr<const Characters> characters;
-    const float thickness;
+    const std::shared_ptr<const Characters> characters;
+    const float thickness, slant;
 };
 
 } // namespace orva

@@ -68,18 +68,12 @@ juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
         return isBold ? EmbeddedFonts::getMonospacedBoldFont (size) : EmbeddedFonts::getMonospacedFont (size);
 
     const auto custom = std::find_if (customFonts.begin(), customFonts.end(), [&] (auto& font) { return font.getName() == name; });
-    auto result = custom != customFonts.end() ? juce::Font (custom->typeface).withHeight (size) : makeSystemFont (name, size);
+    const auto result = custom != customFonts.end() ? juce::Font (custom->typeface).withHeight (size) : makeSystemFont (name, size);
 
     if (custom == customFonts.end())
         complainIfMissing (*this, name);
 
-    if (isBold)
-        result.setBold (true);
-
-    if (isItalic)
-        result.setItalic (true);
-
-    return result;
+    return isBold || isItalic ? RenamedTypeface::withStyle (result, isBold, isItalic) : result;
 }
 
 void FontRegistry::setGlobalFont (const juce::String& name)

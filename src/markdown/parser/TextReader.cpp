@@ -1,4 +1,5 @@
 #include "markdown/parser/TextReader.h"
+#include "base/text/RenamedTypeface.h"
 
 namespace orva
 {
@@ -130,8 +131,8 @@ void MarkdownParser::TextReader::toggleItalic()
         currentFont = isItalic ? EmbeddedFonts::getBoldFont (height) : EmbeddedFonts::getRegularFont (height);
     else if (isMonospaced (currentFont))
         currentFont = EmbeddedFonts::getMonospacedFont (height);
-    else if (isItalic != currentFont.isItalic())
-        currentFont = isItalic ? currentFont.italicised() : currentFont.withStyle (juce::Font::plain);
+    else
+        currentFont = RenamedTypeface::withStyle (currentFont, currentFont.isBold(), isItalic);
 }
 
 void MarkdownParser::TextReader::toggleCode()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/text/EmbeddedFonts.h"
+#include "base/text/RenamedTypeface.h"
 #include "core/controller/FontRegistry.h"
 
 namespace orva
@@ -17,12 +18,12 @@ inline juce::Font getControlFont (const FontRegistry& fonts, const juce::String&
     if (name == "Source Code Pro")
         return style.contains ("Bold") ? EmbeddedFonts::getMonospacedBoldFont (height) : EmbeddedFonts::getMonospacedFont (height);
 
-    auto font = fonts.getFontFromString (name, height);
+    const auto font = fonts.getFontFromString (name, height);
     juce::StringArray customFonts;
     fonts.fillWithCustomFonts (customFonts);
 
     if (! customFonts.contains (name) && (style.contains ("Bold") || style.contains ("Italic")))
-        font.setTypefaceStyle (style);
+        return RenamedTypeface::withStyle (font, style.contains ("Bold"), style.contains ("Italic"));
 
     return font;
 }

@@ -185,3 +185,30 @@ TEST_CASE ("what an embedded typeface lacks is drawn by an installed font, and a
     CHECK (code.getStringWidthFloat (String::fromUTF8 ("\xd0\xaf")) == doctest::Approx (code.getStringWidthFloat ("a")));
     CHECK (RenamedTypeface::create ("no font", 7) == nullptr);
 }
+
+TEST_CASE ("a typeface from memory keeps its letters when it gets bold or italic")
+{
+    const auto& file = assets::Oxygen_Sans_ttf;
+    const juce::Font plain (RenamedTypeface::create (file.data, file.size, "Nowhere", "Regular"));
+
+    const auto getShape = [] (const juce::Font& font)
+    {
+        juce::Path shape;
+        font.getTypefacePtr()->getOutlineForGlyph ('H', shape);
+        return shape.getBounds();
+    };
+
+    for (const auto isBold : { false, true })
+    {
+        for (const auto isItalic : { false, true })
+        {
+            const auto font = RenamedTypeface::withStyle (RenamedTypeface::withStyle (plain, true, true), isBold, isItalic);
+            CHECK (font.isBold() == isBold);
+            CHECK (font.isItalic() == isItalic);
+            CHECK (font.getAscent() == plain.getAscent());
+            CHECK (font.getStringWidthFloat ("Hello") == plain.getStringWidthFloat ("Hello"));
+            CHECK (getShape (font).getHeight() == getShape (plain).getHeight());
+            CHECK ((getShape (font).getWidth() > getShape (plain).getWidth()) == (isBold || isItalic));
+        }
+    }
+}

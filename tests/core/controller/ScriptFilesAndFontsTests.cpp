@@ -38,6 +38,7 @@ TEST_CASE ("custom fonts are found by id and style")
     CHECK_FALSE (plain.isBold());
     CHECK (bold.isBold());
     CHECK (bold.getTypefaceName() == plain.getTypefaceName());
+    CHECK (bold.getStringWidthFloat ("Hello") == plain.getStringWidthFloat ("Hello"));      // no installed font has taken its place
 
     fonts.setGlobalFont ("Title");
     CHECK (fonts.getFontFromString ("Default", 50.0f).getHeight() == 14.0f);
