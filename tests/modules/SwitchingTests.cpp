@@ -9,6 +9,7 @@
 #include "modules/effects/GainEffect.h"
 #include "modules/effects/PolyFilterEffect.h"
 #include "modules/effects/SlotFX.h"
+#include "modules/modulators/AhdsrEnvelope.h"
 #include "modules/modulators/SimpleEnvelope.h"
 #include "modules/synths/ModulatorSynthGroup.h"
 #include "modules/synths/WaveSynth.h"
@@ -97,6 +98,26 @@ TEST_CASE ("Knobs of synthesisers are turned during a chord without a click")
     addModule (group.synth, "SineSynth", "Sine");
     group.set ({ { ModulatorSynthGroup::UnisonoVoiceAmount, 3.0f }, { ModulatorSynthGroup::UnisonoDetune, 0.1f } });
     check (group, ModulatorSynthGroup::UnisonoSpread, { 0.0f, 1.0f, 0.5f });
+}
+
+TEST_CASE ("An envelope gets another intensity during a chord without a click")
+{
+    SynthPlayer<SineSynth> player;
+    auto& envelope = dynamic_cast<AhdsrEnvelope&> (addModule (*player.synth.getGainChain(), "AHDSR", "Envelope"));
+    envelope.setAttribute (AhdsrEnvelope::Sustain, -12.0f, juce::dontSendNotification);
+
+    for (const int note : { 30, 33 })
+        player.noteOn (note);
+
+    player.render (1.517);
+    const auto soft = player.render (0.2).getMagnitude (0, 9600);
+
+    for (const auto intensity : { 0.5f, 0.0f, 1.0f })
+    {
+        envelope.setIntensity (intensity);
+        CHECK (player.render (0.117).sharpestBend < 0.002f);
+        CHECK (player.render (0.2).getMagnitude (0, 9600) == doctest::Approx (soft * (4.0f - 3.0f * intensity)).epsilon (0.05));
+    }
 }
 
 TEST_CASE ("A muted layer fades out by itself, goes on listening, and plays the next note once it is heard again")

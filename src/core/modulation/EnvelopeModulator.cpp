@@ -34,7 +34,7 @@ void EnvelopeModulator::prepareToPlay (double newSampleRate, int samplesPerBlock
 {
     Modulator::prepareToPlay (newSampleRate, samplesPerBlock);
     prepareToModulate (newSampleRate, samplesPerBlock);
-    disableIntensityRamp();
+    keepIntensityInBlocks();
 }
 
 void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)

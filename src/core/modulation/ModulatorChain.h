@@ -36,7 +36,7 @@ public:
 
     const ActiveModulators& getActive() const noexcept    { return active; }
 
-    /** Another number each time that an envelope of the voices comes or goes. */
+    /** Another number each time that an envelope of the voices comes, goes or gets another intensity: they glide from where they are. */
     int getEnvelopeVersion() const noexcept               { return envelopeVersion; }
 
     /** All of these are false for a bypassed chain. */

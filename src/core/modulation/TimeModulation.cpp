@@ -14,10 +14,12 @@ void TimeModulation::prepareToModulate (double sampleRate, int)
     skipFade();
 }
 
-void TimeModulation::skipFade()
+bool TimeModulation::skipFade()
 {
+    const auto before = bypassRamp.getCurrent() * intensityRamp.getCurrent();
     intensityRamp.jumpTo (getIntensity());
     bypassRamp.jumpTo (getProcessor()->isBypassed() ? 0.0f : 1.0f);
+    return bypassRamp.getCurrent() * intensityRamp.getCurrent() != before;
 }
 
 bool TimeModulation::isInitialised()
@@ -76,8 +78,11 @@ void TimeModulation::applyIntensity (float* values, float* depths, int numValues
     // A gain of intensity I is 1 - I plus I times the value.
     const auto restOfGain = [this] (float intensity) { return getMode() == GainMode ? 1.0f - intensity : 0.0f; };
 
-    intensityRamp.follow (getIntensity(), rampLength);
-    bypassRamp.follow (getProcessor()->isBypassed() ? 0.0f : 1.0f, rampLength);
+    if (! keepsIntensity)
+    {
+        intensityRamp.follow (getIntensity(), rampLength);
+        bypassRamp.follow (getProcessor()->isBypassed() ? 0.0f : 1.0f, rampLength);
+    }
 
     if (intensityRamp.isRamping() || bypassRamp.isRamping() || depths != nullptr)
     {

@@ -43,12 +43,12 @@ public:
     /** Nothing of it is heard any more, or not yet. */
     bool isFadedOut() const noexcept                  { return bypassRamp.getCurrent() == 0.0f; }
 
-    /** The next values have the full intensity, or none if it is bypassed. */
-    void skipFade();
+    /** The next values have the full intensity, or none if it is bypassed. True when that is another one than before. */
+    bool skipFade();
 
 protected:
-    /** For modulations whose intensity changes at once. */
-    void disableIntensityRamp() noexcept              { rampLength = 0; }
+    /** For modulations of single voices, which are rendered one after the other: all of them hear the intensity of the block's beginning. */
+    void keepIntensityInBlocks() noexcept             { keepsIntensity = true; }
 
     /** Null when nobody asks. */
     float* getCalculatedDepths() const noexcept       { return blockDepths; }
@@ -66,6 +66,7 @@ private:
     // Audio thread
     LinearRamp<float> intensityRamp, bypassRamp { 1.0f };       // the second one ends at 0
     int rampLength = 0;
+    bool keepsIntensity = false;
 };
 
 } // namespace orva
