@@ -35,6 +35,9 @@ namespace
     constexpr Control choice (const char* name, int low, int high)         { return { name, static_cast<float> (low), static_cast<float> (high), true }; }
     constexpr Control toggle (const char* name)                            { return choice (name, 0, 1); }
 
+    /** All modulators have it, and it is no attribute. */
+    constexpr Control intensity = knob ("Intensity", 0.0f, 1.0f);
+
     enum Check
     {
         blocks = 1,         // sounds the same in blocks of any length
@@ -360,7 +363,10 @@ namespace
 
         void set (const Control& control, float value) const
         {
-            module->setAttribute (findIndex (control), value, juce::dontSendNotification);
+            if (control.name == intensity.name)
+                dynamic_cast<Modulation&> (*module).setIntensity (value);
+            else
+                module->setAttribute (findIndex (control), value, juce::dontSendNotification);
         }
 
         /** The messages stand at samples from the start; the sizes of the blocks go round. */
@@ -637,9 +643,14 @@ TEST_CASE ("Every module: comes and goes without a step or an old sound")
 
 TEST_CASE ("Every module: no control steps or is too loud while a note sounds")
 {
-    forEachModule (turning, 1, [] (Player&, const Place& place, int)
+    forEachModule (turning, 1, [] (Player& first, const Place& place, int)
     {
-        for (const auto& control : place.type->controls)
+        auto controls = place.type->controls;
+
+        if (dynamic_cast<Modulation*> (first.module) != nullptr)
+            controls.push_back (intensity);
+
+        for (const auto& control : controls)
         {
             if (control.low == control.high)
                 continue;
