@@ -65,6 +65,21 @@ protected:
     /** Null while there is no modulator to follow. */
     const GlobalModulatorContainer::SharedValues* getSource() const noexcept    { return source != nullptr && source->isInUse() ? source.get() : nullptr; }
 
+    /** Whatever may change what the module says at once. */
+    struct Setting
+    {
+        bool operator== (const Setting&) const noexcept = default;
+
+        const GlobalModulatorContainer::SharedValues* source;
+        bool isMuted, useTable, inverted;
+    };
+
+    Setting getSetting() const noexcept
+    {
+        const auto* present = getSource();
+        return { present, present != nullptr && present->isMuted(), useTable, inverted };
+    }
+
     /** What the module says for a value of its source: through the curve and upside down, as the attributes say. */
     float follow (GlobalModulatorContainer::SharedValue, const Modulation& reader) const noexcept;
     float followForNote (GlobalModulatorContainer::SharedValue, const Modulation& reader) noexcept;

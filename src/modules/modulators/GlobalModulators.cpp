@@ -35,9 +35,37 @@ GlobalTimeVariantModulator::GlobalTimeVariantModulator (MainController* controll
     addAttributes (attributesOf<GlobalTimeVariantModulator>);
 }
 
+void GlobalTimeVariantModulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
+{
+    GlobalModulatorOfKind::prepareToPlay (newSampleRate, samplesPerBlock);
+    lastSetting.reset();
+}
+
+/** Another source, curve or direction takes over within milliseconds. */
 void GlobalTimeVariantModulator::calculateBlock (int startValue, int numValues)
 {
     auto* values = getCalculatedValues() + startValue;
+    followSource (values, startValue, numValues);
+
+    const auto setting = getSetting(), previous = lastSetting.value_or (setting);
+    lastSetting = setting;
+
+    if (setting != previous)
+        step = lastValue - values[0];
+
+    constexpr auto inaudible = 0.0001f;
+
+    for (int i = 0; i < numValues && step != 0.0f; ++i)
+    {
+        values[i] += step;
+        step = std::abs (step) > inaudible ? 0.97f * step : 0.0f;
+    }
+
+    lastValue = values[numValues - 1];
+}
+
+void GlobalTimeVariantModulator::followSource (float* values, int startValue, int numValues) noexcept
+{
     const auto* source = getSource();
 
     if (source == nullptr || ! source->hasBlockValues())

@@ -74,7 +74,15 @@ public:
     ModulatorType getModulatorType() const override     { return TimeVariant; }
 
     void handleOrvaEvent (const OrvaEvent&) override    {}
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void calculateBlock (int startValue, int numValues) override;
+
+private:
+    void followSource (float* values, int startValue, int numValues) noexcept;
+
+    // Audio thread
+    std::optional<Setting> lastSetting;
+    float lastValue = 1.0f, step = 0.0f;
 };
 
 } // namespace orva

@@ -149,17 +149,23 @@ void GlobalModulatorContainer::prepareToPlay (double sampleRate, int samplesPerB
 
 void GlobalModulatorContainer::renderSharedValues (juce::AudioBuffer<float>& output, const OrvaEventBuffer& incoming)
 {
+    for (const auto& source : sources)
+        source.values->muted = false;
+
     ModulatorSynth::renderBlock (output, incoming);
 }
 
-/** A container that is muted moves nothing. */
 void GlobalModulatorContainer::skipBlock (const OrvaEventBuffer& incoming, int numSamples)
 {
     ModulatorSynth::skipBlock (incoming, numSamples);
 
     for (const auto& source : sources)
+    {
+        source.values->muted = true;
+
         for (auto* values : { &source.values->noteValues, &source.values->blockValues })
             std::fill (values->begin(), values->end(), SharedValue());
+    }
 }
 
 void GlobalModulatorContainer::preStartVoice (int voiceIndex, const OrvaEvent& event)

@@ -29,6 +29,9 @@ public:
         /** False once the modulator has left the container. */
         bool isInUse() const noexcept                                { return inUse; }
 
+        /** Audio thread: a container that is muted moves nothing. */
+        bool isMuted() const noexcept                                { return muted; }
+
         /** Of the latest note on this key. */
         SharedValue getNoteValue (int noteNumber) const noexcept     { return get (noteValues, noteNumber); }
 
@@ -46,6 +49,7 @@ public:
         }
 
         std::atomic<bool> inUse { true };
+        bool muted = false;
         std::vector<SharedValue> noteValues, blockValues;
     };
 

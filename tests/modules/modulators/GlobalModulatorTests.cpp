@@ -43,6 +43,13 @@ namespace
             root.renderBlock (output, buffer);
         }
 
+        /** A change of a modulator's settings takes some milliseconds. */
+        void settle()
+        {
+            for (int i = 0; i < 50; ++i)
+                render();
+        }
+
         static OrvaEvent moveWheel (int position, int time = 0)
         {
             OrvaEvent event (OrvaEvent::Type::PitchBend, position & 127, position >> 7);
@@ -80,6 +87,7 @@ TEST_CASE ("global modulators say what their container's modulators say")
     t.timeVariant.connectToGlobalModulator ("Globals:Wheel");
     CHECK (t.voiceStart.getConnectedContainer() == &t.container);
     CHECK (t.voiceStart.getTargetModulator() == &t.velocity);
+    t.settle();
 
     t.render ({ GlobalTest::moveWheel (4096), soft, loud });
     CHECK (t.voiceStart.calculateVoiceStartValue (soft) == doctest::Approx (32.0 / 127.0));
@@ -105,14 +113,13 @@ TEST_CASE ("global modulators say what their container's modulators say")
     t.timeVariant.setInternalAttribute (GlobalModulator::Inverted, 1.0f);
     t.timeVariant.getTable (0)->setGraphPoints ({ Table::GraphPoint { 0.0f, 0.0f }, Table::GraphPoint { 1.0f, 0.3f } });
     t.timeVariant.getTable (0)->fillLookUpTable();
-    t.render();
+    t.settle();
     CHECK (t.timeVariant.blockValue == doctest::Approx (0.7).epsilon (0.01));
 
     t.wheel.setBypassed (true, juce::dontSendNotification);
     t.timeVariant.setInternalAttribute (GlobalModulator::UseTable, 0.0f);
     t.timeVariant.setInternalAttribute (GlobalModulator::Inverted, 0.0f);
-    t.render();
-    t.render();
+    t.settle();
     CHECK (t.timeVariant.blockValue == 1.0f);
 }
 
@@ -214,7 +221,7 @@ TEST_CASE ("a global LFO makes the vibrato that it would make in the pitch chain
     }
 }
 
-TEST_CASE ("a container that is muted moves nothing")
+TEST_CASE ("a container that is muted moves nothing, and nothing jumps")
 {
     GlobalTest t;
     auto& pitch = t.add<GlobalTimeVariantModulator> (*t.sine.getPitchChain(), "Bend", Modulation::PitchMode);
@@ -225,13 +232,28 @@ TEST_CASE ("a container that is muted moves nothing")
     t.render ({ GlobalTest::moveWheel (0) });
     CHECK (pitch.blockValue.get() == doctest::Approx (0.5));
 
+    auto last = t.timeVariant.blockValue.get(), largestStep = 0.0f;
+
+    const auto checkValues = [&] (float volume, double ratio)
+    {
+        for (int i = 0; i < 50; ++i)
+        {
+            t.render();
+            largestStep = juce::jmax (largestStep, std::abs (t.timeVariant.blockValue - last));
+            last = t.timeVariant.blockValue;
+        }
+
+        CHECK (last == doctest::Approx (volume));
+        CHECK (pitch.blockValue.get() == doctest::Approx (ratio));
+    };
+
     t.container.setBypassed (true, juce::sendNotificationSync);
-
-    for (int i = 0; i < 4; ++i)
-        t.render();
-
-    CHECK (pitch.blockValue == 1.0f);
-    CHECK (t.timeVariant.blockValue == 1.0f);
+    checkValues (1.0f, 1.0);
+    t.container.setBypassed (false, juce::sendNotificationSync);
+    checkValues (0.0f, 0.5);
+    t.timeVariant.setInternalAttribute (GlobalModulator::Inverted, 1.0f);
+    checkValues (1.0f, 0.5);
+    CHECK (largestStep < 0.25f);
 }
 
 TEST_CASE ("the connection of a global modulator is saved, and ends with its target")
@@ -252,7 +274,7 @@ TEST_CASE ("the connection of a global modulator is saved, and ends with its tar
     CHECK (t.timeVariant.getTargetModulator() == &t.wheel);
 
     auto removed = t.container.getGainChain()->getHandler()->remove (&t.wheel);
-    t.render();
+    t.settle();
     CHECK (t.timeVariant.blockValue == 1.0f);
     removed = nullptr;
     CHECK (t.timeVariant.exportAsValueTree()["Connection"] == "");
@@ -261,7 +283,7 @@ TEST_CASE ("the connection of a global modulator is saved, and ends with its tar
     t.timeVariant.restoreFromValueTree (saved);
     CHECK (t.timeVariant.getTargetModulator() != nullptr);
     t.root.getHandler()->remove (&t.container);
-    t.render();
+    t.settle();
     CHECK (t.timeVariant.blockValue == 1.0f);
 }
 
