@@ -49,7 +49,7 @@ void SplitNode::addChildren (ProcessData& data)
         Vector::copy (input.getWritePointer (i), data.data[i], data.size);
 
     auto& fade = fades.get();
-    const auto hasBegun = std::exchange (fade.hasBegun, true);
+    const auto hasBegun = std::exchange (fade.hasBegun, true), wasEnding = data.shouldReset;
 
     for (size_t i = 0; i < playing.children.size(); ++i)
     {
@@ -77,8 +77,9 @@ void SplitNode::addChildren (ProcessData& data)
         for (int c = 0; c < data.numChannels; ++c)
             Vector::copy (copy.getWritePointer (c), input.getReadPointer (c), data.size);
 
-        ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.eventBuffer };
+        ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.eventBuffer, wasEnding };
         child.process (part);
+        data.shouldReset = data.shouldReset && part.shouldReset;        // the voice ends with the last of its envelopes
 
         for (int c = 0; c < data.numChannels; ++c)
         {

@@ -161,6 +161,21 @@ TEST_CASE ("Split adds what its children make of the same input; bypassed ones a
     CHECK (render() == 1.0f);
 }
 
+TEST_CASE ("The voice of a split container ends with the last of its envelopes")
+{
+    auto graph = makeContainer ("container.split", { "core.ramp_envelope", "core.ramp_envelope" });
+    Sound sound (2, 512);
+
+    for (const auto& [first, second] : { std::pair (1.0, 1.0), { 0.0, 1.0 }, { 1.0, 0.0 }, { 0.0, 0.0 } })
+    {
+        graph.set ("ramp_envelope", "Gate", first);
+        graph.set ("ramp_envelope1", "Gate", second);
+        fillWith (sound, 1.0f);
+        const auto goesOn = graph.process (sound);
+        CHECK (goesOn == (sound.getMagnitude (0, 512) > 0.0f));
+    }
+}
+
 TEST_CASE ("Multi gives each child its own channels, which the unlocked ones share")
 {
     auto graph = makeContainer ("container.multi", {}, 6);
