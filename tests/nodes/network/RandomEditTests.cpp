@@ -210,7 +210,8 @@ TEST_CASE ("A graph is edited at random while its notes sound")
     CHECK (lockTimes.getNumTooLong() <= 1 + numEdits / 2000);
     MESSAGE (numEdits.load() << " edits, " << numBlocks.load() << " blocks, " << numPlaying << " of " << nodes.size() << " nodes in the graph, network lock held for at most " << lockTimes.getLongestMilliseconds() << " ms");
 
-    // The graph can be saved and loaded, whatever is left of it.
-    TestGraph restored (graph.network->copyTree(), true, 4, blockSize);
-    CHECK (restored.network->getRootNode() != nullptr);
+    // Whatever is left of it can be saved and comes back.
+    const auto saved = graph.network->copyTree();
+    TestGraph restored (saved.createCopy(), true, 4, blockSize);
+    CHECK (restored.network->copyTree().toXmlString() == saved.toXmlString());
 }
