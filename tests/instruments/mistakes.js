@@ -68,6 +68,7 @@ look.registerFunction ("drawRotarySlidr", function (g, obj) {});            // t
 look.setGlobalFont ("Oxygne", 13);                                          // told
 panel.loadImage ("{PROJECT_FOLDER}no.png", "no");                           // told
 panel.setMouseCallback (nobody);                                            // told
+panel.setPopupData ({ "Type": "Keybord" }, [0, 0, 100, 50]);                // told
 table.connectToOtherTable ("Nobody", 0);                                    // told
 table.set ("processorId", "Nobody");                                        // told
 table.referToData (5);                                                      // told
@@ -78,6 +79,10 @@ panel.setPaintRoutine (function (g)
     g.drawAlignedText ("Text", [0, 0, 10, 10], "lfet");                     // told
     g.drawImage ("nothing", [0, 0, 10, 10], 0, 0);                          // told
     g.fillRect (5);                                                         // told
+    g.setGradientFill ([0xFF000000, 0, 0, 0xFFFFFFFF, 0, 10, false]);       // told
+    g.fillPath (5, [0, 0, 10, 10]);                                         // told
+    g.boxBlur (5);                                                          // told
+    g.rotate (1, 5);                                                        // told
 });
 
 // The instrument

@@ -25,7 +25,7 @@ PathObject::PathObject (ProcessorWithScriptingContent* owner)
 void PathObject::loadFromData (const juce::var& data)
 {
     if (! data.isArray())
-        return;
+        return reportObjectError ([] { return "The data of a path is an array of numbers"; });
 
     juce::MemoryOutputStream bytes;
 

@@ -95,6 +95,7 @@ juce::Point<float> getPointFromVar (const juce::var& value)
         if (const auto elements = SharedArray (value).copy(); elements.size() == 2)
             return { getNumber (elements[0]), getNumber (elements[1]) };
 
+    ScriptComplaint::add ([] { return "A point is [x, y]"; });
     return {};
 }
 

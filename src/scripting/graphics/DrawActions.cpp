@@ -1,4 +1,5 @@
 #include "scripting/graphics/DrawActions.h"
+#include "base/debug/ScriptComplaint.h"
 
 namespace orva::DrawActions
 {
@@ -30,11 +31,18 @@ void Handler::addAction (ActionBase::Ptr action)
         layerStack.getLast()->addAction (std::move (action));
 }
 
+static void complainWithoutLayer()
+{
+    ScriptComplaint::add ([] { return "There is no layer: beginLayer begins one"; });
+}
+
 void Handler::addPostAction (PostAction action)
 {
     const juce::ScopedLock sl (recording);
 
-    if (! layerStack.isEmpty())
+    if (layerStack.isEmpty())
+        complainWithoutLayer();
+    else
         layerStack.getLast()->addPostAction (std::move (action));
 }
 
@@ -49,6 +57,10 @@ void Handler::beginLayer (bool startsWithParentSnapshot)
 void Handler::endLayer()
 {
     const juce::ScopedLock sl (recording);
+
+    if (layerStack.isEmpty())
+        complainWithoutLayer();
+
     layerStack.removeLast();
 }
 

@@ -1,5 +1,6 @@
 #include "scripting/graphics/GraphicsObject.h"
 
+#include "base/debug/ScriptComplaint.h"
 #include "core/controller/MainController.h"
 #include "scripting/content/PathObject.h"
 #include "scripting/graphics/ApiHelpers.h"
@@ -72,7 +73,7 @@ void GraphicsObject::setFont (const juce::String& fontName, Var size)
 void GraphicsObject::setGradientFill (Var data)
 {
     if (data.size() != 6)
-        return;
+        return reportObjectError ([] { return "A gradient is [colour1, x1, y1, colour2, x2, y2]"; });
 
     const juce::ColourGradient gradient (colourFromVar (data[0]), getNumber (data[1]), getNumber (data[2]),
                                          colourFromVar (data[3]), getNumber (data[4]), getNumber (data[5]), false);
@@ -147,12 +148,22 @@ static juce::Path createTriangle (juce::Rectangle<float> area, float angle)
     return path;
 }
 
+static const PathObject* findPath (const juce::var& value)
+{
+    const auto* path = dynamic_cast<PathObject*> (value.getObject());
+
+    if (path == nullptr)
+        ScriptComplaint::add ([] { return "There is no path: Content.createPath() makes one"; });
+
+    return path;
+}
+
 /** Empty when there is no path. An area is optional. */
 static juce::Path getPathFromVar (const juce::var& pathObject, const juce::var& area)
 {
     juce::Path path;
 
-    if (const auto* object = dynamic_cast<PathObject*> (pathObject.getObject()))
+    if (const auto* object = findPath (pathObject))
         path = object->getPath();
 
     if (area.isArray() && ! path.isEmpty())
@@ -266,6 +277,7 @@ void GraphicsObject::addDropShadowFromAlpha (Var colour, int radius)
 /** Blurs nothing: existing interfaces are drawn for that. The layer only gets an image of its own. */
 void GraphicsObject::gaussianBlur (int)
 {
+    reportObjectError ([] { return "gaussianBlur blurs nothing, but boxBlur does"; });
     handler.addPostAction ([] (DrawActions::PostActionTarget&, juce::Image&, float) {});
 }
 
@@ -286,7 +298,7 @@ void GraphicsObject::addNoise (double amount)
 
 void GraphicsObject::applyMask (Var pathObject, Var area, bool invert)
 {
-    if (const auto* object = dynamic_cast<PathObject*> (pathObject.getObject()))
+    if (const auto* object = findPath (pathObject))
     {
         auto path = object->getPath();
         fitPath (path, getRectangleFromVar (area));

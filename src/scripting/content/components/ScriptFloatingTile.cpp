@@ -219,14 +219,18 @@ juce::var ScriptFloatingTile::withOwnLook (const juce::var& panel) const
     return createObject (members);
 }
 
+void ScriptFloatingTile::checkPanel (const juce::var& panel, MainController& controller)
+{
+    if (panel.getDynamicObject() == nullptr)
+        reportObjectError ([] { return "A panel is described by an object, such as { \"Type\": \"Keyboard\" }"; });
+    else if (ScriptComplaint::isListening())
+        check (panel, controller);
+}
+
 /** The widget makes its panel anew even when the type is the same as before. */
 void ScriptFloatingTile::setContentData (const juce::var& newData)
 {
-    if (newData.getDynamicObject() == nullptr)
-        reportObjectError ([] { return "A panel is described by an object, such as { \"Type\": \"Keyboard\" }"; });
-    else if (ScriptComplaint::isListening())
-        check (newData, *getController());
-
+    checkPanel (newData, *getController());
     contentData.set (newData.getDynamicObject() != nullptr ? withOwnLook (newData) : newData);
     arrangement.set ({});
 
