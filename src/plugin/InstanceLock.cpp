@@ -2,11 +2,12 @@
 
 #include <atomic>
 #include <thread>
+#include "base/threads/TryToLock.h"
 
 namespace orva
 {
 
-static std::recursive_timed_mutex turns;
+static std::recursive_mutex turns;
 
 /** The message thread has done nothing since somebody waited for it in vain. A host that opens many tracks waits only once. */
 static std::atomic<bool> isMessageThreadStuck { false };
@@ -26,8 +27,8 @@ InstanceLock::InstanceLock()
     {
         const auto hasMessages = lockMessages();
 
-        // The thread sanitizer doesn't know waits by the steady clock.
-        turn = std::unique_lock (turns, std::chrono::system_clock::now() + std::chrono::seconds (10));
+        if (tryToLock (turns, 10.0))
+            turn = std::unique_lock (turns, std::adopt_lock);
 
         if (hasMessages || isMessageThreadStuck)
         {

@@ -24,7 +24,7 @@ private:
     bool lockMessages();
 
     std::optional<juce::MessageManager::Lock> messages;
-    std::unique_lock<std::recursive_timed_mutex> turn;      // without the message lock, other instances could be at work
+    std::unique_lock<std::recursive_mutex> turn;      // without the message lock, other instances could be at work
 
     JUCE_DECLARE_NON_COPYABLE (InstanceLock)
 };

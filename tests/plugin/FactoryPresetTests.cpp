@@ -158,13 +158,13 @@ TEST_CASE ("a project that is saved while presets are loaded holds one of them")
     REQUIRE (first != second);
 
     std::atomic<bool> isDone { false };
-    int numMixed = 0;
+    std::vector<juce::MemoryBlock> saved;
 
     std::thread saving ([&]
     {
         while (! isDone)
-            if (const auto state = save(); state != first && state != second)
-                ++numMixed;
+            if (const auto state = save(); std::find (saved.begin(), saved.end(), state) == saved.end())
+                saved.push_back (state);
     });
 
     for (int i = 0; i < 100; ++i)
@@ -172,7 +172,13 @@ TEST_CASE ("a project that is saved while presets are loaded holds one of them")
 
     isDone = true;
     saving.join();
-    CHECK (numMixed == 0);
+
+    for (const auto& state : saved)
+    {
+        product.plugin->setStateInformation (state.getData(), static_cast<int> (state.getSize()));
+        const auto sound = save();
+        CHECK ((sound == first || sound == second));
+    }
 }
 
 TEST_CASE ("presets are loaded at random while notes sound")

@@ -152,6 +152,30 @@ TEST_CASE ("another version of an instrument opens what was saved: what both hav
         }
 }
 
+TEST_CASE ("a control that chooses presets does so when a person turns it, not when what was saved since is opened")
+{
+    const auto* script = "Content.addKnob ('Knob', 0, 0); const var menu = Content.addKnob ('Menu', 0, 0);"
+                         "inline function choose (control, value) { if (value > 0.5) Engine.loadUserPreset ('Chosen'); } menu.setControlCallback (choose);";
+    Player source (script);
+    auto& presets = source.processor->getUserPresetHandler();
+    source.set ("Knob", 0.75f);
+    source.set ("Menu", 1.0f);
+    REQUIRE (presets.getWriter().replaceFile (presets.getPaths().getUserPresetFolder().getChildFile ("Chosen.preset"), presets.createUserPresetTree(), false).wasOk());
+
+    source.set ("Knob", 0.0f);
+    source.set ("Menu", 1.0f);
+    CHECK (source.get ("Knob") == 0.75f);
+    source.set ("Knob", 0.25f);
+
+    for (const auto asProject : { false, true })
+    {
+        Player target (script);
+        target.openWhatIsSavedBy (source, asProject);
+        CHECK (target.get ("Knob") == 0.25f);
+        CHECK (target.get ("Menu") == 1.0f);
+    }
+}
+
 TEST_CASE ("modules that only an older version has named are heard and saved, also one that a callback makes, and no other name is kept")
 {
     const juce::String script = "const var knob = Content.addKnob ('Knob', 0, 0); inline function add (control, value) { if (value > 0.5) { Synth.addModulator (1, 'LFO', 'Late'); } } knob.setControlCallback (add);";

@@ -127,6 +127,49 @@ TEST_CASE ("a project that is saved during a restore never holds a half of two s
     CHECK (numMixed == 0);
 }
 
+TEST_CASE ("a slow disk that holds up a preset holds up nobody who saves, and the project that is opened meanwhile is there in the end")
+{
+    const auto instrument = createTestInstrument ("Content.addKnob ('K', 0, 0);"), other = createTestInstrument ("Content.addKnob ('K', 0, 0);");
+    const auto getKnobs = [] (auto& i) -> Processor& { return *JavascriptMidiProcessor::findFrontModules (*i).front(); };
+    auto& presets = instrument->getUserPresetHandler();
+
+    const auto checkSaved = [&] (float value)
+    {
+        const auto start = juce::Time::getMillisecondCounter();
+        const auto project = getState (*instrument);
+        const auto preset = presets.createUserPresetTree();
+        CHECK (juce::Time::getMillisecondCounter() - start < 500);
+
+        setState (*other, project);
+        CHECK (getKnobs (other).getAttribute (0) == value);
+        getKnobs (other).setAttribute (0, 0.0f, juce::sendNotification);
+        other->getUserPresetHandler().loadUserPreset (preset, false);
+        CHECK (getKnobs (other).getAttribute (0) == value);
+    };
+
+    getKnobs (instrument).setAttribute (0, 0.25f, juce::sendNotification);
+    instrument->getMainSynthChain()->setChannelFilter (0b1010);
+    const auto project = getState (*instrument);
+    instrument->getMainSynthChain()->setChannelFilter (0b1);
+    getKnobs (instrument).setAttribute (0, 0.75f, juce::sendNotification);
+    const auto preset = presets.createUserPresetTree();
+    getKnobs (instrument).setAttribute (0, 0.5f, juce::sendNotification);
+
+    juce::WaitableEvent isAtWork, diskAnswers;
+    presets.getInstrumentState().ask ({ InstrumentState::Kind::Preset, preset, preset, [&] { isAtWork.signal(); diskAnswers.wait(); } });
+    std::thread loading ([&] { presets.openStates(); });
+    isAtWork.wait();
+    checkSaved (0.75f);
+
+    setState (*instrument, project);
+    checkSaved (0.25f);
+    diskAnswers.signal();
+    loading.join();
+    waitForState (*instrument);
+    CHECK (getKnobs (instrument).getAttribute (0) == 0.25f);
+    CHECK (getState (*instrument) == project);
+}
+
 TEST_CASE ("a host's audio thread never waits for a restore")
 {
     const auto source = createTestInstrument(), target = createTestInstrument();
@@ -260,7 +303,7 @@ TEST_CASE ("a preset that was chosen while notes sound is in the next project, b
 
     chooseWhilePlaying();
     setState (*instrument, project);
-    CHECK (presets.waitForPendingLoad());
+    waitForState (*instrument);
     CHECK (getKnobs (instrument).getAttribute (0) == 0.25f);
 }
 

@@ -1,12 +1,15 @@
 #pragma once
 
+#include <doctest/doctest.h>
 #include "core/midi/MidiProcessorChain.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
 #include "tests/support/AddModule.h"
 #include "tests/support/HeadlessInstance.h"
+#include "tests/support/Messages.h"
 
 namespace orva::test
 {
@@ -29,6 +32,12 @@ inline std::unique_ptr<FrontendProcessor> createPlugin (const ModulatorSynthChai
     const auto noPool = [] { return std::make_unique<juce::MemoryInputStream> ("", 0, false); };
     const juce::MessageManagerLock lock;
     return std::make_unique<FrontendProcessor> (modules, noPool(), noPool(), noPool(), noPool(), nullptr);
+}
+
+/** Until a preset that was chosen is there. */
+inline void waitForState (MainController& instance)
+{
+    REQUIRE (waitUntil ([&] { return instance.getUserPresetHandler().getInstrumentState().findSource().isPresent(); }));
 }
 
 /** Adds a module with a script. The second text is the body of its "onNoteOn". */

@@ -1,6 +1,7 @@
 #include "core/presets/InstrumentState.h"
 
 #include "core/controller/MainController.h"
+#include "core/controller/SampleManager.h"
 #include "core/controller/ScopedSoftBypassDisabler.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/ParameterLookup.h"
@@ -82,31 +83,136 @@ bool InstrumentState::hasMacros (Kind kind) const
 }
 
 //==============================================================================
-void InstrumentState::save (juce::ValueTree state, juce::ValueTree interfaces, Kind kind) const
+void InstrumentState::ask (Opening opening)
 {
-    const auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
+    const auto next = std::make_shared<const Opening> (std::move (opening));
+    const juce::ScopedLock sl (lock);
+    std::erase_if (openings, [&] (const auto& earlier) { return next->kind == Kind::Project || earlier->kind == Kind::Preset; });
+    openings.push_back (next);
+}
 
-    for (auto* script : findFrontModules())
+InstrumentState::Openings InstrumentState::getOpenings() const
+{
+    const juce::ScopedLock sl (lock);
+    return openings;
+}
+
+/** The script lock makes sure that there is one state at a time, and that a compilation ends with the values that it began with. */
+bool InstrumentState::open()
+{
+    const LockHelpers::TryLock scripts (mainController, LockHelpers::Type::ScriptLock, 2.0);
+
+    if (! scripts.isLocked())
+        return false;
+
+    // A host that restores a project while it hears of another one gets it right after that.
+    if (isAtWork)
+        return true;
+
+    const juce::ScopedValueSetter<bool> working (isAtWork, true);
+    auto& samples = mainController.getSampleManager();
+    samples.holdPreloadBack();
+
+    for (auto next = getOpenings(); ! next.empty(); next = getOpenings())
     {
-        auto values = script->exportContent();
-        values.setProperty (StateIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId(), nullptr);
-        interfaces.appendChild (values, nullptr);
+        const juce::ScopeGuard whenDone { [&]
+        {
+            const juce::ScopedLock sl (lock);
+            std::erase (openings, next.front());
+        } };
+
+        restore (*next.front());
+        next.front()->finish();
     }
 
-    if (const auto modules = exportModules(); modules.getNumChildren() > 0)
-        state.appendChild (modules, nullptr);
+    samples.preloadEverything();
+    return true;
+}
 
-    if (const auto assignments = automation.exportAsValueTree(); kind == Kind::Project || assignments.getNumChildren() > 0)
-        state.appendChild (assignments, nullptr);
+InstrumentState::Source InstrumentState::findSource (bool mayWait) const
+{
+    do
+    {
+        if (auto openings = getOpenings(); ! openings.empty())
+            return { nullptr, std::move (openings) };
 
-    state.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
+        auto scripts = std::make_unique<const LockHelpers::TryLock> (mainController, LockHelpers::Type::ScriptLock, mayWait ? 0.01 : 0.0);
 
-    if (hasMacros (kind))
+        if (scripts->isLocked() && getOpenings().empty())
+            return { std::move (scripts), {} };
+    }
+    while (mayWait);
+
+    return {};
+}
+
+/** A preset leaves some parts alone. */
+bool InstrumentState::changes (const Opening& opening, const juce::Identifier& part) const
+{
+    if (part == StateIds::Macros)
+        return hasMacros (opening.kind);
+
+    return part != StateIds::MidiAutomation || opening.kind == Kind::Project || opening.state.getChildWithName (part).getNumChildren() > 0;
+}
+
+/** Each part is that of the last state that was asked for and has it, or else the present one. */
+void InstrumentState::save (const Source& source, juce::ValueTree state, juce::ValueTree interfaces, Kind kind) const
+{
+    const auto& next = source.openings;
+    const auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
+
+    const auto addNext = [&] (const juce::Identifier& part)
+    {
+        const auto newest = std::find_if (next.rbegin(), next.rend(), [&] (const auto& opening) { return changes (*opening, part); });
+
+        if (newest == next.rend())
+            return false;
+
+        if (const auto tree = (*newest)->state.getChildWithName (part); tree.isValid())
+            state.appendChild (tree.createCopy(), nullptr);
+
+        return true;
+    };
+
+    for (const auto& opening : next)
+        if (opening->kind == kind)
+            state.copyPropertiesFrom (opening->state, nullptr);
+
+    if (! next.empty())
+    {
+        for (const auto& values : next.back()->interfaces)
+            if (values.hasProperty (StateIds::OwnerOfValues))
+                interfaces.appendChild (values.createCopy(), nullptr);
+    }
+    else
+    {
+        for (auto* script : findFrontModules())
+        {
+            auto values = script->exportContent();
+            values.setProperty (StateIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId(), nullptr);
+            interfaces.appendChild (values, nullptr);
+        }
+    }
+
+    if (! addNext (StateIds::Modules))
+        if (const auto modules = exportModules(); modules.getNumChildren() > 0)
+            state.appendChild (modules, nullptr);
+
+    if (! addNext (StateIds::MidiAutomation))
+        if (const auto assignments = automation.exportAsValueTree(); kind == Kind::Project || assignments.getNumChildren() > 0)
+            state.appendChild (assignments, nullptr);
+
+    if (! addNext (StateIds::MPEData))
+        state.appendChild (automation.getMPEData().exportAsValueTree(), nullptr);
+
+    if (hasMacros (kind) && ! addNext (StateIds::Macros))
         mainController.getMainSynthChain()->saveMacrosToValueTree (state);
 }
 
-void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTree& interfaces, Kind kind)
+void InstrumentState::restore (const Opening& opening)
 {
+    const auto& [kind, state, interfaces, finish] = opening;
+
     const auto setStateBeingRestored = [this] (const juce::ValueTree& newState)
     {
         const juce::ScopedLock sl (lock);
@@ -114,7 +220,7 @@ void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTr
         mayRunAll = false;
     };
     setStateBeingRestored (state);
-    const juce::ScopedValueSetter<bool> opening (TurnOfState::isOpening, true);
+    const juce::ScopedValueSetter<bool> isOpening (TurnOfState::isOpening, true);
     const juce::ScopeGuard whenDone { [&] { setStateBeingRestored ({}); } };
 
     auto& automation = mainController.getMacroManager().getMidiControlAutomationHandler();
@@ -138,7 +244,7 @@ void InstrumentState::restore (const juce::ValueTree& state, const juce::ValueTr
     if (hasMacros (kind))
         root.loadMacroValuesFromValueTree (find (StateIds::Macros));
 
-    if (kind == Kind::Project || state.getChildWithName (StateIds::MidiAutomation).getNumChildren() > 0)
+    if (changes (opening, StateIds::MidiAutomation))
         automation.restoreFromValueTree (find (StateIds::MidiAutomation).getChildWithName (StateIds::MidiAutomation));
 
     automation.getMPEData().restoreFromValueTree (find (StateIds::MPEData).getChildWithName (StateIds::MPEData));

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <chrono>
-#include <mutex>
 #include <juce_data_structures/juce_data_structures.h>
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/Snapshot.h"
@@ -44,27 +42,16 @@ public:
 
     std::atomic<bool> undoablePresetLoads { false };
 
-    /** Call this before you save the present state, or a preset that was just chosen would be saved half loaded. Waits two seconds
-        at most. False when it isn't loaded even then. */
-    bool waitForPendingLoad() const;
-
-    /** Hold this while you export or restore the present state: a project may be saved on one thread while another restores it or loads a
-        preset, and must not hold a half of both. The wait has a limit, since the other thread may want the message lock. */
-    std::unique_lock<std::recursive_timed_mutex> lockState (std::chrono::seconds longestWait = std::chrono::seconds (2)) const
-    {
-        // The thread sanitizer doesn't know waits by the steady clock.
-        return std::unique_lock (stateMutex, std::chrono::system_clock::now() + longestWait);
-    }
-
-    /** A preset that isn't loaded yet never will be. */
-    void cancelPendingLoad();
+    /** Opens the states that the instrument's state was asked for, with the instrument silent: now, or if that is held up, on the
+        sample-loading thread as soon as possible. */
+    void openStates();
 
     /** A person does something that may change the state, other than with the mouse or the keys, which are noticed anyway: a learned
         controller moves, a file is dropped. Call it before the change. Any thread. */
     void noteUserAction() noexcept                                  { ++numUserActions; }
     int getNumUserActions() const noexcept                          { return numUserActions; }
 
-    /** The present state as a preset, or that which is about to be loaded; invalid when the instrument has no interface. */
+    /** The present state as a preset, or the one that is being opened; invalid when the instrument has no interface. */
     juce::ValueTree createUserPresetTree() const;
 
     //==============================================================================
@@ -117,8 +104,6 @@ public:
 private:
     class UndoableUserPresetLoad;
 
-    SafeFunctionCall::Status loadPendingPreset();
-    juce::ValueTree copyPendingPreset() const;
     bool loadIfPossible (const juce::File&);
     void notify (std::function<void (Listener&)>);
 
@@ -130,13 +115,11 @@ private:
     WeakListenerList<Listener> listeners;
     juce::SharedResourcePointer<PresetLibrary> library;
 
-    mutable std::recursive_timed_mutex stateMutex;
     std::atomic<int> numUserActions { 0 };
 
     juce::CriticalSection lock;      // for all below
     juce::File currentPresetFile;
     juce::int64 currentPresetHash = 0;
-    juce::ValueTree pendingPreset;      ///< until it is loaded
 
     JUCE_DECLARE_NON_COPYABLE (UserPresetHandler)
 };

@@ -1,7 +1,6 @@
 #include "core/threads/LockHelpers.h"
 
-#include <chrono>
-#include <thread>
+#include "base/threads/TryToLock.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/threads/JavascriptThreadPool.h"
@@ -89,21 +88,6 @@ LockHelpers::SafeLock::~SafeLock() noexcept
 }
 
 //==============================================================================
-/** Sleeps in between: the holder may need this core. */
-static bool tryToLock (LockHelpers::Mutex& mutex, double seconds) noexcept
-{
-    using namespace std::chrono;
-
-    if (mutex.try_lock())
-        return true;        // mostly, without a look at the clock
-
-    for (const auto start = steady_clock::now(); ! mutex.try_lock(); std::this_thread::sleep_for (20us))
-        if (duration<double> (steady_clock::now() - start).count() >= seconds)
-            return false;
-
-    return true;
-}
-
 LockHelpers::TryLock::TryLock (MainController& c, Type t, double seconds) noexcept
     : controller (c), type (t), mutex (getMutex (c, t)), locked (tryToLock (mutex, seconds))
 {

@@ -239,12 +239,14 @@ ScriptComponent::CallbackSender::CallbackSender (ScriptComponent& c, UpdateDispa
 {
 }
 
-/** A callback that asks for itself runs once. */
+static thread_local bool isServingRequest = false;
+
+/** What a callback asks for runs within it: so one that asks for itself runs once, and two that ask for each other come to an end. */
 void ScriptComponent::CallbackSender::request()
 {
     const bool isWaiting = requested.exchange (true);
 
-    if (component.getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::ScriptingThread)
+    if (! isServingRequest && component.getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::ScriptingThread)
         enqueueListener();
     else if (! isWaiting)
         handleUpdate();
@@ -259,6 +261,7 @@ void ScriptComponent::CallbackSender::cancel()
 void ScriptComponent::CallbackSender::handleUpdate()
 {
     const Ptr keepAlive (&component);
+    const juce::ScopedValueSetter<bool> serving (isServingRequest, true);
 
     if (auto* owner = component.content->getOwner())
     {

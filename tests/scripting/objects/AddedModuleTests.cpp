@@ -120,7 +120,8 @@ TEST_CASE ("Modules come and go on several threads while the instrument plays an
         while (! isDone)
         {
             const juce::ValueTree state ("State");
-            instance.getUserPresetHandler().getInstrumentState().save (state, state, InstrumentState::Kind::Project);
+            const auto& present = instance.getUserPresetHandler().getInstrumentState();
+            present.save (present.findSource(), state, state, InstrumentState::Kind::Project);
         }
     });
 
