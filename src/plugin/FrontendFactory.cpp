@@ -4,6 +4,7 @@
 #include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
 #include "base/compression/Dictionaries.h"
+#include "base/system/DiskQuestion.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/FactoryPresets.h"
@@ -69,11 +70,11 @@ static bool hasSameValues (const juce::ValueTree& preset, const juce::ValueTree&
     return std::all_of (preset.begin(), preset.end(), isSamePart);
 }
 
-/** Installs the presets on the first start only: what the user has made of them since stays. */
+/** Installs the presets on the first start only: what the user has made of them since stays. A folder that doesn't answer is there. */
 static juce::Result installFactoryPresets (const EmbeddedFile& userPresets)
 {
     const auto folder = FrontendHandler::getUserPresetDirectory();
-    return folder.isDirectory() ? juce::Result::ok() : extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (userPresets), folder);
+    return askDisk ([folder] { return folder.isDirectory(); }).value_or (true) ? juce::Result::ok() : extractFactoryPresets (expandTree<UserPresetDictionaryProvider> (userPresets), folder);
 }
 
 /** Shows the name of the preset that the instrument starts with, unless the user has made another sound of it. */
@@ -83,11 +84,13 @@ static void nameStartPreset (FrontendProcessor& processor)
     const auto& name = ProductInfo::get().startPreset;
     const auto file = presets.getPaths().getUserPresetFolder().getChildFile (name + PresetBrowserFileHelpers::extension);
 
-    if (name.isEmpty() || ! file.existsAsFile())
+    if (name.isEmpty())
         return;
 
-    if (const auto xml = checked::parseXml (file); xml != nullptr && hasSameValues (juce::ValueTree::fromXml (*xml), presets.createUserPresetTree()))
-        presets.setCurrentPresetFile (file);
+    auto xml = askDisk ([file] { return checked::parseXml (file); }).value_or (nullptr);
+
+    if (xml != nullptr && hasSameValues (juce::ValueTree::fromXml (*xml), presets.createUserPresetTree()))
+        presets.setCurrentPreset (file, std::move (xml));
 }
 
 /** Without its samples the instrument stays silent. Reading the settings has checked for them, if an earlier start hadn't

@@ -1,6 +1,7 @@
 #include "plugin/StateChunk.h"
 
 #include "base/checked/CheckedInput.h"
+#include "base/system/DiskQuestion.h"
 #include "core/controller/SampleManager.h"
 #include "core/macros/MacroManager.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
@@ -158,8 +159,11 @@ static juce::File findPreset (const UserPresetHandler& presets, const juce::Valu
     const auto isPreset = juce::File::isAbsolutePath (path) && path.endsWith (PresetBrowserFileHelpers::extension);
     const auto here = presets.getPaths().findPreset (state[ChunkIds::PresetPath].toString()), there = isPreset ? juce::File (path) : juce::File();
 
+    if (here == juce::File())
+        return there;
+
     // The path of another machine may lead to a drive that never answers.
-    return here == juce::File() || (! here.existsAsFile() && there.existsAsFile()) ? there : here;
+    return askDisk ([=] { return ! here.existsAsFile() && there.existsAsFile(); }).value_or (false) ? there : here;
 }
 
 void StateChunk::restoreSettings (const juce::ValueTree& state)

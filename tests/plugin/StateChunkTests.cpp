@@ -11,6 +11,7 @@
 #include "tests/support/ShownMessage.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/player/RunLength.h"
+#include "tests/ui/presets/SlowFolder.h"
 
 namespace orva::test
 {
@@ -168,6 +169,42 @@ TEST_CASE ("a slow disk that holds up a preset holds up nobody who saves, and th
     waitForState (*instrument);
     CHECK (getKnobs (instrument).getAttribute (0) == 0.25f);
     CHECK (getState (*instrument) == project);
+}
+
+TEST_CASE ("instances come, open projects and go while the drive with the user's presets doesn't answer")
+{
+    struct Viewer : PresetLibrary::Viewer
+    {
+        void presetLibraryChanged() override {}
+    };
+
+    const auto source = createFrontendProcessor();
+    const auto folder = source->getUserPresetHandler().getPaths().getUserPresetFolder();
+    source->getUserPresetHandler().setCurrentPresetFile (folder.getChildFile ("Mine.preset"));
+    const auto project = getState (*source);
+
+    SlowFolder drive (folder);
+    drive.milliseconds = 30000;
+    const auto start = juce::Time::getMillisecondCounter();
+
+    for (int i = 0; i < 5; ++i)
+    {
+        const auto instance = createFrontendProcessor();
+        setState (*instance, project);
+        CHECK (getState (*instance) == project);
+    }
+
+    {
+        const auto library = std::make_unique<PresetLibrary>();
+        Viewer viewer;
+        library->watch (viewer, folder);
+        juce::Thread::sleep (50);
+        library->stopWatching (viewer);
+    }
+
+    CHECK (juce::Time::getMillisecondCounter() - start < 8000);
+    drive.milliseconds = 0;
+    juce::Thread::sleep (100);      // what was held up comes to its end
 }
 
 TEST_CASE ("a host's audio thread never waits for a restore")

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sys/stat.h>
+#include "base/system/DiskQuestion.h"
 #include "base/system/FileSearch.h"
 #include "base/text/CharacterClass.h"
 #include "base/threads/RunGuarded.h"
@@ -37,6 +38,7 @@ PresetLibrary::PresetLibrary() : juce::Thread ("Orva presets") {}
 
 PresetLibrary::~PresetLibrary()
 {
+    signals->end = juce::jmax (1u, juce::Time::getMillisecondCounter());
     signalThreadShouldExit();
     notify();
     waitForThreadToExit (-1);
@@ -75,11 +77,7 @@ void PresetLibrary::stopWatching (Viewer& viewer)
 
 void PresetLibrary::refresh()
 {
-    {
-        const juce::ScopedLock sl (lock);
-        ++numRefreshes;
-    }
-
+    ++signals->numRefreshes;
     notify();
 }
 
@@ -166,7 +164,7 @@ std::shared_ptr<const PresetLibrary::List> PresetLibrary::findList (const juce::
     {
         const juce::ScopedLock sl (lock);
         const auto& folder = getFolder (file);
-        return folder.list != nullptr && folder.numRefreshesRead == numRefreshes;
+        return folder.list != nullptr && folder.numRefreshesRead == signals->numRefreshes;
     };
 
     {
@@ -223,7 +221,7 @@ std::vector<juce::File> PresetLibrary::takeFoldersToRead()
     std::vector<juce::File> files;
 
     for (auto& folder : folders)
-        if (const auto isWanted = std::exchange (folder.isWanted, false); isWanted || ! folder.viewers.empty() || folder.numRefreshesRead != numRefreshes)
+        if (const auto isWanted = std::exchange (folder.isWanted, false); isWanted || ! folder.viewers.empty() || folder.numRefreshesRead != signals->numRefreshes)
             files.push_back (folder.file);
 
     return files;
@@ -247,25 +245,17 @@ void PresetLibrary::run()
     }
 }
 
-void PresetLibrary::readNames (const juce::File& folder)
+/** When the last instance goes, its host doesn't wait for a drive that has stopped answering. */
+bool PresetLibrary::mayWaitForDisk() const
 {
-    int numRefreshesRead = 0, numMovesRead = 0;
-
-    {
-        const juce::ScopedLock sl (lock);
-        numRefreshesRead = numRefreshes;
-        numMovesRead = numMoves;
-    }
-
-    if (auto list = findEntries (folder); ! threadShouldExit())
-        publish (folder, std::move (list), numRefreshesRead, numMovesRead);
+    constexpr juce::uint32 longestWaitAtEnd = 1000;
+    return signals->end == 0 || juce::Time::getMillisecondCounter() - signals->end < longestWaitAtEnd;
 }
 
 /** Lists only names, with what was known of them: the disk may take milliseconds for each question about a file. */
-PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
+static PresetLibrary::List findEntries (const juce::File& root, const PresetLibrary::List* previous, const std::atomic<juce::uint32>& end)
 {
-    List list;
-    const auto previous = getList (root);
+    PresetLibrary::List list;
     const auto rootLength = root.getFullPathName().length() + 1;
 
     forEachFolder (root, [&] (const juce::File& folder)
@@ -274,66 +264,84 @@ PresetLibrary::List PresetLibrary::findEntries (const juce::File& root) const
         {
             if (isFolder || PresetBrowserFileHelpers::isVisiblePreset (file))
             {
-                Entry entry { .file = file, .path = file.getFullPathName().substring (rootLength), .isFolder = isFolder };
-                const auto* known = previous != nullptr ? findEntry (*previous, entry.path) : nullptr;
+                PresetLibrary::Entry entry { .file = file, .path = file.getFullPathName().substring (rootLength), .isFolder = isFolder };
+                const auto* known = previous != nullptr ? PresetLibrary::findEntry (*previous, entry.path) : nullptr;
                 list.push_back (known != nullptr && known->isFolder == isFolder ? *known : std::move (entry));
             }
 
-            return ! threadShouldExit();
+            return end == 0;
         });
 
-        return ! threadShouldExit();
+        return end == 0;
     });
 
     std::sort (list.begin(), list.end());
     return list;
 }
 
-bool PresetLibrary::isNewest (int numRefreshesRead) const
+void PresetLibrary::readNames (const juce::File& folder)
 {
-    const juce::ScopedLock sl (lock);
-    return numRefreshesRead == numRefreshes;
+    int numRefreshesRead = 0, numMovesRead = 0;
+
+    {
+        const juce::ScopedLock sl (lock);
+        numRefreshesRead = signals->numRefreshes;
+        numMovesRead = numMoves;
+    }
+
+    auto list = askDisk ([folder, previous = getList (folder), s = signals] { return findEntries (folder, previous.get(), s->end); }, [this] { return mayWaitForDisk(); });
+
+    if (list.has_value() && ! threadShouldExit())
+        publish (folder, std::move (*list), numRefreshesRead, numMovesRead);
+}
+
+static void updateDetails (PresetLibrary::Entry& entry)
+{
+    struct stat status {};
+
+    if (entry.isFolder || stat (entry.file.getFullPathName().toRawUTF8(), &status) != 0)
+        return;
+
+    const auto time = static_cast<juce::int64> (status.st_mtim.tv_sec) * 1000 + status.st_mtim.tv_nsec / 1000000;
+    const auto size = static_cast<juce::int64> (status.st_size);
+
+    if (std::exchange (entry.time, time) == time && std::exchange (entry.size, size) == size)
+        return;
+
+    const auto details = PresetBrowserFileHelpers::readDetails (entry.file);
+    entry.tags = details.tags;
+    entry.requiredExpansions = details.requiredExpansions;
 }
 
 /** Stops when somebody tells of new files: their names come first. */
 void PresetLibrary::readDetails (const juce::File& folder)
 {
-    List list;
+    std::shared_ptr<const List> present;
     int numRefreshesRead = 0, numMovesRead = 0;
 
     {
         const juce::ScopedLock sl (lock);
-        const auto& present = getFolder (folder);
-        numRefreshesRead = present.numRefreshesRead;
+        const auto& known = getFolder (folder);
+        numRefreshesRead = known.numRefreshesRead;
         numMovesRead = numMoves;
-        list = present.list != nullptr ? *present.list : List();
+        present = known.list;
     }
 
-    for (auto& entry : list)
+    if (present == nullptr)
+        return;
+
+    auto list = askDisk ([present, numRefreshesRead, s = signals]
     {
-        if (threadShouldExit())
-            return;
+        auto entries = *present;
 
-        if (! isNewest (numRefreshesRead))
-            break;
+        for (auto entry = entries.begin(); entry != entries.end() && s->end == 0 && s->numRefreshes == numRefreshesRead; ++entry)
+            updateDetails (*entry);
 
-        struct stat status {};
+        return entries;
+    }, [this] { return mayWaitForDisk(); });
 
-        if (entry.isFolder || stat (entry.file.getFullPathName().toRawUTF8(), &status) != 0)
-            continue;
-
-        const auto time = static_cast<juce::int64> (status.st_mtim.tv_sec) * 1000 + status.st_mtim.tv_nsec / 1000000;
-        const auto size = static_cast<juce::int64> (status.st_size);
-
-        if (std::exchange (entry.time, time) == time && std::exchange (entry.size, size) == size)
-            continue;
-
-        const auto details = PresetBrowserFileHelpers::readDetails (entry.file);
-        entry.tags = details.tags;
-        entry.requiredExpansions = details.requiredExpansions;
-    }
-
-    publish (folder, std::move (list), numRefreshesRead, numMovesRead);
+    if (list.has_value() && ! threadShouldExit())
+        publish (folder, std::move (*list), numRefreshesRead, numMovesRead);
 }
 
 void PresetLibrary::publish (const juce::File& file, List&& list, int numRefreshesRead, int numMovesRead)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <memory>
@@ -106,16 +107,23 @@ private:
     std::vector<juce::File> takeFoldersToRead();
     void readNames (const juce::File& folder);
     void readDetails (const juce::File& folder);
-    List findEntries (const juce::File& folder) const;
-    bool isNewest (int numRefreshesRead) const;
+    bool mayWaitForDisk() const;
     void publish (const juce::File& folder, List&&, int numRefreshesRead, int numMovesRead);
 
+    /** For work on the disk, which outlives the library when a drive has stopped answering. */
+    struct Signals
+    {
+        std::atomic<int> numRefreshes { 0 };            ///< that were told
+        std::atomic<juce::uint32> end { 0 };            ///< of the library, in milliseconds; 0 while it lives
+    };
+
+    const std::shared_ptr<Signals> signals = std::make_shared<Signals>();
     WeakListenerList<Viewer> viewers;
 
     juce::CriticalSection lock;                 // for all below
     std::vector<Folder> folders;
     std::map<const void*, Follower> followers;
-    int numRefreshes = 0, numMoves = 0;         ///< that were told
+    int numMoves = 0;                           ///< that were told
 };
 
 } // namespace orva

@@ -3,6 +3,7 @@
 #include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
 #include "base/data/UndoStep.h"
+#include "base/system/DiskQuestion.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
@@ -219,6 +220,12 @@ juce::File UserPresetHandler::getCurrentPresetFile() const
     return currentPresetFile;
 }
 
+/** Null when the file's drive doesn't answer, too. */
+static std::unique_ptr<juce::XmlElement> readPreset (const juce::File& file)
+{
+    return askDisk ([file] { return checked::parseXml (file); }).value_or (nullptr);
+}
+
 void UserPresetHandler::setCurrentPreset (const juce::File& file, std::unique_ptr<juce::XmlElement> content)
 {
     const auto hash = hashSound (std::move (content));
@@ -229,7 +236,7 @@ void UserPresetHandler::setCurrentPreset (const juce::File& file, std::unique_pt
 
 void UserPresetHandler::setCurrentPresetFile (const juce::File& file, juce::NotificationType notification)
 {
-    setCurrentPreset (file, checked::parseXml (file));
+    setCurrentPreset (file, readPreset (file));
 
     if (notification != juce::dontSendNotification)
         notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
@@ -237,7 +244,7 @@ void UserPresetHandler::setCurrentPresetFile (const juce::File& file, juce::Noti
 
 bool UserPresetHandler::isCurrentPresetOutdated() const
 {
-    const auto hash = hashSound (checked::parseXml (getCurrentPresetFile()));
+    const auto hash = hashSound (readPreset (getCurrentPresetFile()));
     const juce::ScopedLock sl (lock);
     return hash != currentPresetHash;
 }

@@ -25,8 +25,8 @@ void SlowFolder::visit (const char* function, const char* file)
     if (path.compare (0, path.size(), file, strnlen (file, path.size())) != 0)
         return;
 
-    if (const auto delay = milliseconds.load(); delay > 0)
-        usleep (static_cast<useconds_t> (delay) * 1000);
+    for (int waited = 0; waited < milliseconds; ++waited)
+        usleep (1000);
 
     if (juce::Thread::getCurrentThreadId() == thread)
         accesses.add (juce::String (function) + " " + juce::String::fromUTF8 (file).fromLastOccurrenceOf ("/", false, false));
