@@ -107,8 +107,7 @@ bool OfflineWait::waitUntilDone (juce::AudioBuffer<float>& ending, int& numFaded
 
         const auto standstill = (int) (juce::Time::getMillisecondCounter() - lastChange);
 
-        // Two controls whose callbacks ask for each other do so without end until the first block has begun.
-        if (standstill > (isLoading() ? longestStandstill : (int) longestWaitForRequests))
+        if (standstill > longestStandstill)
             return false;
 
         deliverRequests();
