@@ -349,7 +349,8 @@ void FunctionGenerator::findAddressedVariables()
         const auto isChanged = use != nullptr && (use->getChild (1) == subscript || (use->isFirstAssignment && use->getTarget().getType().isRef));
         const auto isRead = subscript != nullptr && subscript->getChild (1)->isConstExpr() && ! isChanged;
 
-        const auto isWhole = (assignment != nullptr && assignment->getTarget().getType().isFloat4()) || dynamic_cast<BinaryOp*> (parent) != nullptr || dynamic_cast<TernaryOp*> (parent) != nullptr
+        const auto isWhole = dynamic_cast<BinaryOp*> (parent) != nullptr || dynamic_cast<TernaryOp*> (parent) != nullptr
+                             || (assignment != nullptr && assignment->getTarget().getType().isFloat4())
                              || (definition != nullptr && ! definition->type.isRef && definition->type.isFloat4())
                              || (argument != nullptr && ! argument->symbol.type.isRef);
 
@@ -373,6 +374,13 @@ void FunctionGenerator::define (Variable& variable, const Value& firstValue)
 
     if (! firstValue.operand.isNone())
         store (place, firstValue, kind);
+}
+
+/** From now on, the variable is another name for the target. */
+void FunctionGenerator::bindReference (Variable& variable, Expression& target)
+{
+    const auto place = getPlace (target);       // first, since it may make room for other variables
+    getVariablePlace (variable) = place;
 }
 
 void FunctionGenerator::initialise (const Place& place, const ComplexType& type, const InitialiserList& list)

@@ -52,6 +52,14 @@ private:
         Reg reg;
     };
 
+    /** What the body of a loop writes into memory. */
+    struct LoopWrites
+    {
+        std::vector<LoopRegister> members;          // of the class, without a register yet
+        std::vector<int64_t> membersOfObjects;      // those of them that may be read as a part of an object
+        bool hasUnknownNumbers = false, hasUnknownObjects = false;
+    };
+
     /** A number that a loop wants in all lanes of a float4 and doesn't change. */
     struct Broadcast
     {
@@ -111,6 +119,7 @@ private:
     void findAddressedVariables();
     bool isAddressed (const Variable& v) const      { return std::find (addressedVariables.begin(), addressedVariables.end(), &v) != addressedVariables.end(); }
     void define (Variable&, const Value& firstValue);
+    void bindReference (Variable&, Expression& target);
     void initialise (const Place&, const ComplexType&, const InitialiserList&);
     void assignWrap (const Place&, const WrapType&, const Value&);
     void limitWrap (const Reg&, const WrapType&);
@@ -121,8 +130,11 @@ private:
     //==============================================================================
     void jumpIfFalse (Expression& condition, const asmjit::Label&);
     void checkAbortFlag();
+    void loadElements (Operations::Loop&, const Gp& first, const Gp& end, const asmjit::Label& ifEmpty);
 
     void keepMembersInRegisters (Operations::Loop&);
+    LoopWrites findWrites (Operations::Loop&) const;
+    void addWrite (LoopWrites&, Expression& target, bool storesLate) const;
     std::optional<size_t> findMember (Expression&) const;
     bool isUnknownNumber (Expression&) const;
     bool mayWriteLanes (Statement&, int64_t member) const;

@@ -105,68 +105,72 @@ void FunctionGenerator::store (const LoopRegister& r)
     gen.store (asmjit::x86::ptr (classData, (int32_t) r.member), { r.reg }, r.kind);
 }
 
-/** Without this, each turn of the loop would wait until what the last one has stored can be loaded again. */
-void FunctionGenerator::keepMembersInRegisters (Loop& loop)
+void FunctionGenerator::addWrite (LoopWrites& writes, Expression& target, bool storesLate) const
 {
-    std::vector<LoopRegister> members;
-    bool writesUnknownNumbers = false, writesUnknownObjects = false;
-    std::vector<int64_t> membersOfObjects;
+    const auto* const wrap = target.getType().as<WrapType>();
+    const auto kind = wrap != nullptr ? ValueKind::Integer : getKind (target.getType());
+    const auto isObject = kind == ValueKind::Address;
+    const auto member = isObject ? std::nullopt : findMember (target);
+
+    if (! member.has_value())
+    {
+        // Elements of spans and blocks are never members that have a name.
+        const auto isName = dynamic_cast<SymbolStatement*> (&target) != nullptr, isElement = dynamic_cast<Subscript*> (&target) != nullptr;
+        writes.hasUnknownNumbers = writes.hasUnknownNumbers || (isName && ! isObject && isUnknownNumber (target));
+        writes.hasUnknownObjects = writes.hasUnknownObjects || isObject || (! isName && ! isElement);
+        return;
+    }
+
+    // Lanes are written in memory.
+    if (const auto* const variable = findVariable (target); kind == ValueKind::Float4 && (variable == nullptr || isAddressed (*variable)))
+        return;
+
+    // Memory without a name of its own is part of an object, which may be read as a whole. So may be the target of a reference.
+    const auto* const name = dynamic_cast<VariableReference*> (&target);
+    const auto isOwnName = name != nullptr && name->variable->home == Variable::Home::classData;
+    const auto isStoredLate = isOwnName && storesLate && kind != ValueKind::Float4;
+    writes.members.push_back ({ (int64_t) *member, kind, isStoredLate, wrap != nullptr && wrap->isIndex() ? wrap : nullptr, {} });
+
+    if (wrap != nullptr || ! isOwnName)
+        writes.membersOfObjects.push_back ((int64_t) *member);
+}
+
+FunctionGenerator::LoopWrites FunctionGenerator::findWrites (Loop& loop) const
+{
+    LoopWrites writes;
     const auto storesLate = canStoreLate (loop);
 
     loop.getBody().forEachRecursive ([&] (Statement& s)
     {
-        const auto* const assignment = dynamic_cast<Assignment*> (&s);
-
-        if (const auto* const call = dynamic_cast<FunctionCall*> (&s); call != nullptr && call->getObject() != nullptr)
-            writesUnknownObjects = true;
-
-        if ((assignment == nullptr || assignment->isFirstAssignment) && dynamic_cast<Increment*> (&s) == nullptr)
-            return false;
-
-        auto& target = assignment != nullptr ? assignment->getTarget() : *s.getExpression (0);
-        const auto* const wrap = target.getType().as<WrapType>();
-        const auto kind = wrap != nullptr ? ValueKind::Integer : getKind (target.getType());
-        const auto member = kind != ValueKind::Address ? findMember (target) : std::nullopt;
-
-        if (member.has_value())
-        {
-            // Lanes are written in memory.
-            if (const auto* const variable = findVariable (target); kind == ValueKind::Float4 && (variable == nullptr || isAddressed (*variable)))
-                return false;
-
-            // Memory without a name of its own is part of an object, which may be read as a whole. So may be the target of a reference.
-            const auto* const name = dynamic_cast<VariableReference*> (&target);
-            const auto isOwnName = name != nullptr && name->variable->home == Variable::Home::classData;
-            members.push_back ({ (int64_t) *member, kind, isOwnName && storesLate && kind != ValueKind::Float4, wrap != nullptr && wrap->isIndex() ? wrap : nullptr, {} });
-
-            if (wrap != nullptr || ! isOwnName)
-                membersOfObjects.push_back ((int64_t) *member);
-        }
-        else if (dynamic_cast<SymbolStatement*> (&target) != nullptr)
-        {
-            writesUnknownNumbers = writesUnknownNumbers || (kind != ValueKind::Address && isUnknownNumber (target));
-            writesUnknownObjects = writesUnknownObjects || kind == ValueKind::Address;
-        }
-        else
-        {
-            // Elements of spans and blocks are never members that have a name.
-            writesUnknownObjects = writesUnknownObjects || dynamic_cast<Subscript*> (&target) == nullptr || kind == ValueKind::Address;
-        }
+        if (const auto* const call = dynamic_cast<FunctionCall*> (&s))
+            writes.hasUnknownObjects = writes.hasUnknownObjects || call->getObject() != nullptr;
+        else if (auto* const assignment = dynamic_cast<Assignment*> (&s); assignment != nullptr && ! assignment->isFirstAssignment)
+            addWrite (writes, assignment->getTarget(), storesLate);
+        else if (dynamic_cast<Increment*> (&s) != nullptr)
+            addWrite (writes, *s.getExpression (0), storesLate);
 
         return false;
     });
 
+    return writes;
+}
+
+/** Without this, each turn of the loop would wait until what the last one has stored can be loaded again. */
+void FunctionGenerator::keepMembersInRegisters (Loop& loop)
+{
+    constexpr size_t maxRegisters = 24;
+    const auto writes = findWrites (loop);
+
     // Such a write might reach the same member by another name.
-    if (writesUnknownNumbers)
+    if (writes.hasUnknownNumbers)
         return;
 
-    constexpr size_t maxRegisters = 24;
-
-    for (auto& member : members)
+    for (auto member : writes.members)
     {
-        const auto isInObject = std::find (membersOfObjects.begin(), membersOfObjects.end(), member.member) != membersOfObjects.end();
+        const auto& inObjects = writes.membersOfObjects;
+        const auto isInObject = std::find (inObjects.begin(), inObjects.end(), member.member) != inObjects.end();
 
-        if (loopRegisters.size() >= maxRegisters || findLoopRegister (member.member) != nullptr || (isInObject && writesUnknownObjects))
+        if (loopRegisters.size() >= maxRegisters || findLoopRegister (member.member) != nullptr || (isInObject && writes.hasUnknownObjects))
             continue;
 
         if (member.kind == ValueKind::Float4 && loop.forEachRecursive ([&] (Statement& s) { return mayWriteLanes (s, member.member); }))

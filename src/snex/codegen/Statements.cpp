@@ -60,8 +60,7 @@ void FunctionGenerator::visit (InlinedArgument& argument)
 
     if (type.isRef)
     {
-        const auto place = getPlace (value);
-        getVariablePlace (variable) = place;
+        bindReference (variable, value);
     }
     else if (getKind (type) == ValueKind::Address && type.isComplex())
     {
@@ -117,18 +116,7 @@ void FunctionGenerator::visit (Assignment& assignment)
     if (assignment.isFirstAssignment)
     {
         auto& variable = *static_cast<VariableReference&> (target).variable;
-
-        if (type.isRef)
-        {
-            const auto place = getPlace (value);
-            getVariablePlace (variable) = place;
-        }
-        else
-        {
-            define (variable, evaluate (value));
-        }
-
-        return;
+        return type.isRef ? bindReference (variable, value) : define (variable, evaluate (value));
     }
 
     if (const auto* const wrap = type.as<WrapType>())
@@ -170,8 +158,7 @@ void FunctionGenerator::visit (ComplexTypeDefinition& definition)
     {
         if (type.isRef)
         {
-            const auto place = getPlace (*value);
-            getVariablePlace (*variable) = place;
+            bindReference (*variable, *value);
         }
         else if (type.isFloat4() && value != nullptr)
         {
@@ -226,6 +213,7 @@ void FunctionGenerator::jumpIfFalse (Expression& condition, const Label& target)
         if (op->op == Token::logicalAnd)
         {
             jumpIfFalse (op->getLeft(), target);
+            jumpIfFalse (op->getRight(), target);
         }
         else
         {
@@ -235,10 +223,7 @@ void FunctionGenerator::jumpIfFalse (Expression& condition, const Label& target)
             cc.bind (right);
             jumpIfFalse (op->getRight(), target);
             cc.bind (isTrue);
-            return;
         }
-
-        jumpIfFalse (op->getRight(), target);
     }
     else
     {
@@ -304,31 +289,37 @@ void FunctionGenerator::checkAbortFlag()
     cc.bind (goOn);
 }
 
+/** Loads the address of the first element, and the one behind the last. Jumps when there are none. */
+void FunctionGenerator::loadElements (Loop& loop, const Gp& first, const Gp& end, const Label& ifEmpty)
+{
+    auto& container = loop.getContainer();
+    const auto stride = (int64_t) loop.iterator.type.getStride();
+
+    if (loop.kind == Loop::LoopKind::Span)
+    {
+        cc.lea (first, getMemory (container));
+        cc.lea (end, x86::ptr (first, (int32_t) (stride * container.getType().as<SpanType>()->size)));
+        return;
+    }
+
+    const auto view = loop.kind == Loop::LoopKind::Dyn ? gen.getAddress (getMemory (container)) : getBlock (container);
+    cc.movsxd (end, x86::dword_ptr (view, 4));
+    cc.mov (first, x86::qword_ptr (view, 8));
+    cc.imul (end, end, stride);
+    cc.add (end, first);
+    cc.cmp (first, end);
+    cc.jae (ifEmpty);
+}
+
 void FunctionGenerator::visit (Loop& loop)
 {
     const auto type = loop.iterator.type;
     const auto kind = getKind (type);
-    const auto stride = (int64_t) type.getStride();
     const auto element = cc.newGpq(), elementsEnd = cc.newGpq();
 
     const LoopLabels labels { &loop, cc.newLabel(), cc.newLabel() };
     const auto start = cc.newLabel(), nothingToDo = cc.newLabel();
-
-    if (loop.kind == Loop::LoopKind::Span)
-    {
-        cc.lea (element, getMemory (loop.getContainer()));
-        cc.lea (elementsEnd, x86::ptr (element, (int32_t) (stride * loop.getContainer().getType().as<SpanType>()->size)));
-    }
-    else
-    {
-        const auto view = loop.kind == Loop::LoopKind::Dyn ? gen.getAddress (getMemory (loop.getContainer())) : getBlock (loop.getContainer());
-        cc.movsxd (elementsEnd, x86::dword_ptr (view, 4));
-        cc.mov (element, x86::qword_ptr (view, 8));
-        cc.imul (elementsEnd, elementsEnd, stride);
-        cc.add (elementsEnd, element);
-        cc.cmp (element, elementsEnd);
-        cc.jae (nothingToDo);
-    }
+    loadElements (loop, element, elementsEnd, nothingToDo);
 
     const auto numRegistersBefore = loopRegisters.size(), numBroadcastsBefore = broadcasts.size(), numVariablesBefore = namedVariables.size();
     keepMembersInRegisters (loop);
@@ -354,7 +345,7 @@ void FunctionGenerator::visit (Loop& loop)
     if (isCopy && loop.changesElements)
         gen.store (memory, load (getVariablePlace (*loop.variable), type), kind);
 
-    cc.add (element, stride);
+    cc.add (element, (int64_t) type.getStride());
     cc.cmp (element, elementsEnd);
     gen.comment ("loop }");
     cc.jb (start);

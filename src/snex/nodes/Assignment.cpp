@@ -157,12 +157,8 @@ void Assignment::checkTypes (BaseCompiler& compiler)
 
     if (auto* const dyn = targetType.as<DynType>())
     {
-        const auto* const span = valueType.as<SpanType>();
-
-        if (span == nullptr || ! getValue().isPlace() || ! span->elementType.isSameTypeAs (dyn->elementType))
+        if (! getValue().isPlace() || ! dyn->addView (valueType))
             throwError ("Can't assign" + valueType.toString() + " to " + targetType.toString());
-
-        dyn->maxNumElements = juce::jmax (dyn->maxNumElements, span->size);
     }
 
     if (! overloadedAssignOp.isCallable())

@@ -121,15 +121,17 @@ void ComplexTypeDefinition::initialiseData (BaseScope& scope)
     const auto* const value = getExpression (0);
     const auto isInClass = scope.scopeType == BaseScope::ScopeType::Class;
 
-    if (initValues == nullptr)
-    {
-        if (value == nullptr)
-            initValues = type.complexType->makeDefaultInitialiserList();
-        else if (isInClass && value->isConstExpr() && type.as<DynType>() == nullptr)
-            initValues = new InitialiserList (value->getConstExprValue());
-    }
+    if (initValues == nullptr && value == nullptr)
+        initValues = type.complexType->makeDefaultInitialiserList();
+    else if (initValues == nullptr && isInClass && value->isConstExpr() && type.as<DynType>() == nullptr)
+        initValues = new InitialiserList (value->getConstExprValue());
 
-    if (! isInClass && initValues != nullptr)
+    if (isInClass)
+    {
+        for (const auto& id : ids)
+            initialiseMember (scope.getClassScope(), id);
+    }
+    else if (initValues != nullptr)
     {
         // Find out now whether they fit.
         juce::HeapBlock<char> memory (juce::jmax (type.getSize(), (size_t) 1), true);
@@ -137,38 +139,30 @@ void ComplexTypeDefinition::initialiseData (BaseScope& scope)
         if (const auto result = type.complexType->initialise (memory, initValues.get()); result.failed())
             throwError (result.getErrorMessage());
     }
+}
 
-    if (! isInClass)
-        return;
-
-    auto& classScope = scope.getClassScope();
-
-    for (const auto& id : ids)
+void ComplexTypeDefinition::initialiseMember (ClassScope& classScope, const NamespacedIdentifier& id)
+{
+    if (initValues == nullptr)
     {
-        if (initValues == nullptr)
-        {
-            // A view begins with a span of the same class.
-            auto* const dyn = type.as<DynType>();
-            const auto* const reference = dynamic_cast<const VariableReference*> (value);
-            const auto* const span = reference != nullptr ? reference->getType().as<SpanType>() : nullptr;
+        // A view begins with a span of the same class.
+        auto* const dyn = type.as<DynType>();
+        const auto* const reference = dynamic_cast<const VariableReference*> (getExpression (0));
 
-            if (dyn == nullptr || span == nullptr || classScope.rootData == nullptr || ! span->elementType.isSameTypeAs (dyn->elementType))
-                throwError ("Can't initialise " + type.toString() + " with this value");
+        if (dyn == nullptr || reference == nullptr || classScope.rootData == nullptr || ! dyn->addView (reference->getType()))
+            throwError ("Can't initialise " + type.toString() + " with this value");
 
-            dyn->maxNumElements = juce::jmax (dyn->maxNumElements, span->size);
-
-            // There may be another variable of that name, which came first and stays what it is.
-            if (const auto& variable = *classScope.rootData->findVariable (id); variable.getType().isSameTypeAs (type))
-                classScope.rootData->initView (variable, *reference->variable);
-        }
-        else if (classScope.structType != nullptr)
-        {
-            classScope.structType->setDefaultList (id.id, initValues);
-        }
-        else if (const auto result = classScope.rootData->initData ({ id, type }, *initValues); result.failed())
-        {
-            throwError (result.getErrorMessage());
-        }
+        // There may be another variable of that name, which came first and stays what it is.
+        if (const auto& variable = *classScope.rootData->findVariable (id); variable.getType().isSameTypeAs (type))
+            classScope.rootData->initView (variable, *reference->variable);
+    }
+    else if (classScope.structType != nullptr)
+    {
+        classScope.structType->setDefaultList (id.id, initValues);
+    }
+    else if (const auto result = classScope.rootData->initData ({ id, type }, *initValues); result.failed())
+    {
+        throwError (result.getErrorMessage());
     }
 }
 
@@ -194,12 +188,8 @@ void ComplexTypeDefinition::checkInitialValue (BaseCompiler& compiler, BaseScope
 
     if (auto* const dyn = type.as<DynType>(); dyn != nullptr && ! type.isRef)
     {
-        const auto* const span = valueType.as<SpanType>();
-
-        if (span == nullptr || ! span->elementType.isSameTypeAs (dyn->elementType))
+        if (! dyn->addView (valueType))
             throwError ("Can't assign" + valueType.toString() + " to " + type.toString());
-
-        dyn->maxNumElements = juce::jmax (dyn->maxNumElements, span->size);
     }
     else if (type.isFloat4() && ! type.isRef && ! valueType.isFloat4())
     {

@@ -39,6 +39,7 @@ private:
     void work (BaseCompiler&, BaseScope&) override;
     void layOutData (BaseCompiler&, BaseScope&);
     void initialiseData (BaseScope&);
+    void initialiseMember (ClassScope&, const NamespacedIdentifier&);
     void checkInitialValue (BaseCompiler&, BaseScope&);
 };
 

@@ -148,7 +148,8 @@ static juce::String describeWrongTypes (const std::vector<FunctionEntry>& functi
         taken.addIfNotAlreadyThere (write (types));
     }
 
-    return "Wrong argument types for function call" + (functions.empty() ? juce::String() : ": " + functions.front().id.id + " takes " + taken.joinIntoString (" or ") + ", and gets " + write (given));
+    const juce::String message ("Wrong argument types for function call");
+    return functions.empty() ? message : message + ": " + functions.front().id.id + " takes " + taken.joinIntoString (" or ") + ", and gets " + write (given);
 }
 
 void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)

@@ -36,7 +36,8 @@ bool BinaryOpOptimizer::replaceMinusAndDivision (BaseCompiler& compiler, Stateme
     if (op == Token::minus)
     {
         owner.logMessage (compiler, BaseCompiler::PassMessage, "Replace minus");
-        const auto negative = value.getType() == Types::Integer ? TypedValue ((int) (0u - (unsigned) value.toInt())) : TypedValue (-value.toDouble()).convertedTo (value.getType());
+        const auto negative = value.getType() == Types::Integer ? TypedValue ((int) (0u - (unsigned) value.toInt()))
+                                                                : TypedValue (-value.toDouble()).convertedTo (value.getType());
         owner.replaceChildStatement (operandIndex, new Immediate (operand.location, negative));
         op = Token::plus;
         return true;

@@ -53,6 +53,7 @@ private:
     const Result* findResult (const Expression*) const;
     void compare (const Operand&);
     void compareAssignment (const Operator&, Result&);
+    void compareValue (const Operand&, Result&);
     bool isTold (size_t index) const;
 
     CppExpression readOperand (const Operand&);
@@ -234,49 +235,13 @@ void CppText::Comparison::compare (const Operand& expression)
 
     hasOpenCall = std::any_of (inner.begin(), inner.end(), [this] (auto i) { return results[i].hasOpenCall; });
     const auto* const op = findOperator (expression);
-    const auto plain = splice (expression.text, dynamic_cast<const FunctionCall*> (expression.node.get()));
-    Result result { expression.node.get(), expression.text, first, plain, expression.node->getType().typeId, false, false, Difference::none };
+    const auto text = splice (expression.text, dynamic_cast<const FunctionCall*> (expression.node.get()));
+    Result result { expression.node.get(), expression.text, first, text, expression.node->getType().typeId, false, false, Difference::none };
 
     if (op != nullptr && dynamic_cast<const Assignment*> (expression.node.get()) != nullptr)
-    {
         compareAssignment (*op, result);
-    }
     else
-    {
-        const auto cpp = readCpp (expression, false);
-        result.type = cpp.type;
-        result.isTruth = cpp.isTruth;
-        result.isConstant = cpp.isConstant;
-        const auto better = expression.isCondition && cpp.type != Types::Integer ? cpp.asTruth().write() : cpp.write();
-
-        result.difference = ofArguments;
-        const auto isOtherText = better.removeCharacters (" ()\t\r\n") != plain.removeCharacters (" ()\t\r\n");
-
-        // Another type inside may need something outside, too
-        if (isOtherText)
-        {
-            result.difference = std::max (result.difference, compareTypes (expression.node->getType().typeId, cpp.type));
-
-            for (const auto i : inner)
-                result.difference = std::max (result.difference, compareTypes (results[i].node->getType().typeId, results[i].type));
-        }
-
-        if (const auto meaning = cpp.getMeaning(); readOwn (expression, false).getMeaning() != meaning)
-        {
-            const juce::ScopedValueSetter<bool> ignoring (ignoresPrecision, true);
-            result.difference = std::max (result.difference, readOwn (expression, false).getMeaning() != meaning ? Difference::value : Difference::precision);
-        }
-
-        if (owner.misfits.contains (expression.node.get()) && cpp.type != expression.node->getType().typeId)
-            result.difference = Difference::value;
-
-        if (result.difference != Difference::none)
-            result.replacement = better;
-
-        for (const auto i : inner)
-            if (owner.inBrackets.contains (results[i].node) || (op != nullptr && op->op == Token::question))
-                results[i].outer = results.size();
-    }
+        compareValue (expression, result);
 
     if (hasOpenCall)
     {
@@ -299,11 +264,55 @@ void CppText::Comparison::compareAssignment (const Operator& op, Result& result)
     const auto* const number = dynamic_cast<const Immediate*> (op.operands[0].node.get());
     const auto isWhole = value.type == Types::Integer || (number != nullptr && number->value.toDouble() == number->value.toInt());
 
-    if (! Types::isNumber (value.type) || ! Types::isNumber (target.type) || (op.op == Token::modulo ? target.type == Types::Integer && isWhole : target.type != Types::Integer || isWhole))
+    const auto isWholeTarget = target.type == Types::Integer;
+
+    if (! Types::isNumber (value.type) || ! Types::isNumber (target.type) || (op.op == Token::modulo ? isWholeTarget && isWhole : ! isWholeTarget || isWhole))
         return;
 
     result.difference = Difference::value;
     result.replacement = target.text + " = " + CppExpression::apply (op.op, { target, value }).write();
+}
+
+void CppText::Comparison::compareValue (const Operand& expression, Result& result)
+{
+    const auto* const node = expression.node.get();
+    const auto ownType = node->getType().typeId;
+    const auto cpp = readCpp (expression, false);
+
+    result.type = cpp.type;
+    result.isTruth = cpp.isTruth;
+    result.isConstant = cpp.isConstant;
+    result.difference = ofArguments;
+
+    const auto better = expression.isCondition && cpp.type != Types::Integer ? cpp.asTruth().write() : cpp.write();
+    const auto withoutBrackets = [] (const juce::String& text) { return text.removeCharacters (" ()\t\r\n"); };
+
+    // Another type inside may need something outside, too
+    if (withoutBrackets (better) != withoutBrackets (result.replacement))
+    {
+        result.difference = std::max (result.difference, compareTypes (ownType, cpp.type));
+
+        for (const auto i : inner)
+            result.difference = std::max (result.difference, compareTypes (results[i].node->getType().typeId, results[i].type));
+    }
+
+    if (const auto meaning = cpp.getMeaning(); readOwn (expression, false).getMeaning() != meaning)
+    {
+        const juce::ScopedValueSetter<bool> ignoring (ignoresPrecision, true);
+        result.difference = std::max (result.difference, readOwn (expression, false).getMeaning() != meaning ? Difference::value : Difference::precision);
+    }
+
+    if (owner.misfits.contains (node) && cpp.type != ownType)
+        result.difference = Difference::value;
+
+    if (result.difference != Difference::none)
+        result.replacement = better;
+
+    const auto* const op = findOperator (expression);
+
+    for (const auto i : inner)
+        if (owner.inBrackets.contains (results[i].node) || (op != nullptr && op->op == Token::question))
+            results[i].outer = results.size();
 }
 
 //==============================================================================

@@ -1,7 +1,19 @@
 #include "snex/types/DynType.h"
+#include "snex/types/SpanType.h"
 
 namespace snex::jit
 {
+
+bool DynType::addView (const TypeDescriptor& viewed)
+{
+    const auto* const span = viewed.as<SpanType>();
+
+    if (span == nullptr || ! span->elementType.isSameTypeAs (elementType))
+        return false;
+
+    maxNumElements = juce::jmax (maxNumElements, span->size);
+    return true;
+}
 
 void DynType::dumpTable (juce::String& text, int& indentation, const void* blockStart, const void* data) const
 {

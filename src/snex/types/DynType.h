@@ -30,6 +30,9 @@ public:
     FunctionClass::Ptr getFunctionClass() override;
     juce::String appendTypeName() const override                { return "dyn<" + elementType.toString() + ">"; }
 
+    /** Only a span of the same elements can be viewed: false for all else. */
+    bool addView (const TypeDescriptor& viewed);
+
     const TypeDescriptor elementType;
 
     /** How many elements the largest span has that a program views with this type. */
