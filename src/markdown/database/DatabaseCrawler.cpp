@@ -40,15 +40,10 @@ void DatabaseCrawler::log (const juce::String& message) const
         logger->logMessage (message);
 }
 
-static MarkdownLink getLink (const juce::ValueTree& node)
-{
-    return MarkdownLink ({}, node["URL"].toString()).withType (MarkdownLink::Type ((int) node["LinkType"]));
-}
-
 /** The pages of a content tree. Sections are left out. */
 static void addPages (const juce::ValueTree& node, std::vector<juce::ValueTree>& pages)
 {
-    if (! node.isValid() || getLink (node).toString (Format::AnchorWithHash).isNotEmpty())
+    if (! node.isValid() || MarkdownDataBase::Item::getUrlOf (node).toString (Format::AnchorWithHash).isNotEmpty())
         return;
 
     pages.push_back (node);
@@ -119,7 +114,7 @@ void DatabaseCrawler::createImageTree()
     forEachPage ([&] (const juce::ValueTree& node)
     {
         juce::Array<MarkdownLink> links;
-        reader.setLastLink (getLink (node));
+        reader.setLastLink (MarkdownDataBase::Item::getUrlOf (node));
         reader.setNewText (node["Content"].toString());
 
         for (auto* element : reader.getElements())
@@ -204,7 +199,7 @@ void DatabaseCrawler::writeHtmlPages (const juce::File& htmlDirectory)
 
     forEachPage ([&] (const juce::ValueTree& node)
     {
-        const auto link = getLink (node);
+        const auto link = MarkdownDataBase::Item::getUrlOf (node);
         const auto file = link.toFile (MarkdownLink::FileKind::HtmlFile, htmlDirectory);
 
         // Pages may come from elsewhere, and their links may name any file.

@@ -97,7 +97,8 @@ juce::Result DocumentationCache::writeFiles (const juce::File& folder, const juc
 std::shared_ptr<const DocumentationCache> DocumentationCache::fromTree (const juce::ValueTree& documents)
 {
     static std::atomic<int> numTrees { 0 };
-    return std::shared_ptr<const DocumentationCache> (new DocumentationCache (documents.getChildWithName ("Item"), documents.getChildWithName ("Images"), "tree " + juce::String (++numTrees) + " "));
+    const auto version = "tree " + juce::String (++numTrees) + " ";
+    return std::shared_ptr<const DocumentationCache> (new DocumentationCache (documents.getChildWithName ("Item"), documents.getChildWithName ("Images"), version));
 }
 
 DocumentationCache::DocumentationCache (const juce::ValueTree& content, const juce::ValueTree& images, const juce::String& uniqueVersion)
@@ -114,10 +115,12 @@ DocumentationCache::DocumentationCache (const juce::ValueTree& content, const ju
 
 void DocumentationCache::addPages (const juce::ValueTree& node, bool withContent)
 {
-    const auto link = MarkdownLink ({}, node["URL"].toString()).withType (MarkdownLink::Type ((int) node.getProperty ("LinkType", (int) MarkdownLink::Type::Unresolved)));
+    const auto link = MarkdownDataBase::Item::getUrlOf (node);
+    const auto path = link.toString (Format::PathOnly), content = node["Content"].toString();
+    const auto isPage = path.isNotEmpty() && link.toString (Format::AnchorWithHash).isEmpty();
 
-    if (const auto content = node["Content"].toString(); link.toString (Format::PathOnly).isNotEmpty() && link.toString (Format::AnchorWithHash).isEmpty() && content.isNotEmpty() == withContent)
-        pages.add (link.toString (Format::PathOnly), { link, content });
+    if (isPage && content.isNotEmpty() == withContent)
+        pages.add (path, { link, content });
 
     for (const auto& child : node)
         addPages (child, withContent);

@@ -66,12 +66,18 @@ juce::ValueTree MarkdownDataBase::Item::toValueTree() const
     return tree;
 }
 
+MarkdownLink MarkdownDataBase::Item::getUrlOf (const juce::ValueTree& tree)
+{
+    const int type = tree.getProperty ("LinkType", (int) MarkdownLink::Type::Unresolved);
+    return MarkdownLink ({}, tree["URL"].toString()).withType (MarkdownLink::Type (type));
+}
+
 MarkdownDataBase::Item MarkdownDataBase::Item::fromValueTree (const juce::ValueTree& tree)
 {
     Item item;
     item.keywords = juce::StringArray::fromTokens (tree["Keywords"].toString(), ";", "");
     item.description = tree["Description"].toString();
-    item.url = MarkdownLink ({}, tree["URL"].toString()).withType (MarkdownLink::Type ((int) tree.getProperty ("LinkType", (int) MarkdownLink::Type::Unresolved)));
+    item.url = getUrlOf (tree);
     item.tocString = tree["TocString"].toString();
     item.colour = juce::Colour ((juce::uint32) tree["Colour"].toString().getHexValue64());
     item.icon = tree["Icon"].toString();

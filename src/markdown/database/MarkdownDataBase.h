@@ -42,6 +42,9 @@ public:
         juce::ValueTree toValueTree() const;
         static Item fromValueTree (const juce::ValueTree&);
 
+        /** Of the item that such a tree describes. */
+        static MarkdownLink getUrlOf (const juce::ValueTree&);
+
         /** For the scripts of the web site */
         juce::var toTocObject() const;
     };

@@ -197,7 +197,11 @@ juce::String MarkdownParser::ContentFooter::generateHtml() const
 {
     using namespace markdownHtml;
     const auto links = findLinks (parent);
-    const auto createLink = [] (const juce::String& text, const MarkdownLink& link) { return createHtmlTag (escape (text), "a", createAttribute ("href", link.toString (Format::HtmlHref))); };
+
+    const auto createLink = [] (const juce::String& text, const MarkdownLink& link)
+    {
+        return createHtmlTag (escape (text), "a", createAttribute ("href", link.toString (Format::HtmlHref)));
+    };
 
     juce::String html;
 

@@ -159,9 +159,9 @@ void MarkdownParser::MarkdownTable::drawCells (juce::Graphics& g, const Row& row
     for (const auto& cell : row.cells)
     {
         cell.layout.draw (g, origin);
-        const auto textHeight = cell.layout.getHeight();
-        const auto free = cell.area.withTrimmedBottom (textHeight).getBottomRight() - cell.area.getTopLeft() - juce::Point<int> (cell.picture.getWidth(), cell.picture.getHeight()).toFloat();
-        cell.picture.drawAt (g, (cell.area.getTopLeft() + origin + free / 2.0f).toInt());
+        const auto area = cell.area.withTrimmedBottom (cell.layout.getHeight());
+        const juce::Point free (area.getWidth() - (float) cell.picture.getWidth(), area.getHeight() - (float) cell.picture.getHeight());
+        cell.picture.drawAt (g, (area.getPosition() + origin + free / 2.0f).toInt());
     }
 }
 

@@ -33,8 +33,9 @@ juce::File findEntry (const juce::File& folder, const juce::String& parent, cons
     {
         const auto name = path.fromLastOccurrenceOf ("/", false, false) + ending;
         const auto file = getEntry (folder, name);
+        const auto isWanted = file.isDirectory() ? ! isLast || markdownFiles::hasPages (file) : isLast && markdownFiles::isPage (file) && file.exists();
 
-        if ((file.isDirectory() ? ! isLast || markdownFiles::hasPages (file) : isLast && markdownFiles::isPage (file) && file.exists()) && linkPaths::create (parent + name) == path)
+        if (isWanted && linkPaths::create (parent + name) == path)
             return file;
     }
 
