@@ -162,8 +162,9 @@ static juce::AttributedString describeNumbers (const DebugableObjectBase& object
 
     if (numbers != nullptr)
     {
+        const auto condition = numbers->switchedBy.isNotEmpty() ? "With " + numbers->switchedBy + ": " : juce::String();
         text.setJustification (juce::Justification::centredLeft);
-        text.append ((numbers->switchedBy.isNotEmpty() ? "With " + numbers->switchedBy + ": " : juce::String()) + numbers->describe(), EmbeddedFonts::getBoldFont (14.0f), juce::Colour (0xcc000000));
+        text.append (condition + numbers->describe(), EmbeddedFonts::getBoldFont (14.0f), juce::Colour (0xcc000000));
     }
 
     return text;

@@ -12,7 +12,7 @@
 namespace scriptnode
 {
 
-static constexpr int stripHeight = 76, channelDistance = 24;
+static constexpr int stripHeight = 76;
 
 ContainerComponent::ContainerComponent (NodeContainer& container) : NodeComponent (container)
 {
@@ -57,11 +57,7 @@ void ContainerComponent::updateNodeViews()
 
 void ContainerComponent::updateParameterStrip()
 {
-    const auto isShown = [this]
-    {
-        const TreeReader lock (*node);
-        return static_cast<bool> (node->getValueTree()[PropertyIds::ShowParameters]);
-    }();
+    const auto isShown = readTree (*node, [this] { return static_cast<bool> (node->getValueTree()[PropertyIds::ShowParameters]); });
 
     if (isShown == (parameterStrip != nullptr))
         return;
@@ -110,8 +106,7 @@ void ContainerComponent::resized()
 
 int ContainerComponent::getTop() const
 {
-    const TreeReader lock (*node);
-    return CanvasLayout::getHeaderHeight (*node);
+    return readTree (*node, [this] { return CanvasLayout::getHeaderHeight (*node); });
 }
 
 //==============================================================================
@@ -229,8 +224,13 @@ void ContainerComponent::paintCommentsAndMarkers (juce::Graphics& g, float alpha
 
 int ContainerComponent::getNumChannels() const
 {
-    const TreeReader lock (*node);
-    return juce::jlimit (0, 16, static_cast<int> (node->getValueTree()[PropertyIds::NumChannels]));
+    return readTree (*node, [this] { return node->getNumChannels(); });
+}
+
+float ContainerComponent::getChannelOffset (int channel, int numChannels)
+{
+    constexpr auto distance = 24.0f;
+    return distance * (static_cast<float> (channel) - static_cast<float> (numChannels - 1) * 0.5f);
 }
 
 void ContainerComponent::addRings (juce::Path& path, SignalEnds ends) const
@@ -276,7 +276,7 @@ void SerialNodeComponent::paint (juce::Graphics& g)
 
     for (int channel = 0; channel < numChannels; ++channel)
     {
-        const auto offset = static_cast<float> (channelDistance * channel) - static_cast<float> (channelDistance * (numChannels - 1)) * 0.5f;
+        const auto offset = getChannelOffset (channel, numChannels);
         addRings (path, { centre + offset, top, bottom });
 
         juce::Point<float> last (centre + offset, top);
@@ -342,11 +342,6 @@ void ParallelNodeComponent::paint (juce::Graphics& g)
 
     const auto numChannels = getNumChannels();
     const auto top = static_cast<float> (getTop() - 17), bottom = static_cast<float> (getHeight() - 17);
-    const auto getOffset = [] (int channel, int total)
-    {
-        return static_cast<float> (channelDistance * channel) - static_cast<float> (channelDistance * (total - 1)) * 0.5f;
-    };
-
     juce::Path path;
 
     const auto connect = [&] (const NodeComponent& view, SignalEnds ends, float offset)
@@ -367,7 +362,7 @@ void ParallelNodeComponent::paint (juce::Graphics& g)
 
     for (int channel = 0; channel < numChannels; ++channel)
     {
-        const SignalEnds ends { static_cast<float> (getWidth()) * 0.5f + getOffset (channel, numChannels), top, bottom };
+        const SignalEnds ends { static_cast<float> (getWidth()) * 0.5f + getChannelOffset (channel, numChannels), top, bottom };
         addRings (path, ends);
         auto first = 0;
 
@@ -376,9 +371,9 @@ void ParallelNodeComponent::paint (juce::Graphics& g)
             const auto number = channelsOfNodes[i];
 
             if (! isMulti)
-                connect (*nodeViews[i], ends, getOffset (channel, numChannels));
+                connect (*nodeViews[i], ends, getChannelOffset (channel, numChannels));
             else if (channel >= first && channel < first + number && ! nodeViews[i]->getNode().isBypassed())
-                connect (*nodeViews[i], ends, getOffset (channel - first, number));      // by the node's own channels: those of a wide container would miss it
+                connect (*nodeViews[i], ends, getChannelOffset (channel - first, number));      // by the node's own channels: those of a wide container would miss it
 
             first += number;
         }

@@ -69,6 +69,10 @@ protected:
     };
 
     int getNumChannels() const;
+
+    /** Where the line of a channel lies beside the middle of all. */
+    static float getChannelOffset (int channel, int numChannels);
+
     void addRings (juce::Path&, SignalEnds) const;
 
     std::vector<std::unique_ptr<NodeComponent>> nodeViews;

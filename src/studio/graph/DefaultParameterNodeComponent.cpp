@@ -19,11 +19,7 @@ void DefaultParameterNodeComponent::rebuildSliders()
 {
     sliders.clear();
 
-    const auto number = [this]
-    {
-        const TreeReader lock (*node);
-        return static_cast<int> (node->getParameters().size());
-    }();
+    const auto number = readTree (*node, [this] { return static_cast<int> (node->getParameters().size()); });
 
     for (int i = 0; i < number; ++i)
         addAndMakeVisible (*sliders.emplace_back (std::make_unique<ParameterSlider> (*node, i)));

@@ -170,16 +170,10 @@ struct MacroPropertyEditor::Content : public juce::Component
 };
 
 //==============================================================================
-static NodeParameter::Ptr findParameterOf (const NodeBase& node, const juce::ValueTree& tree)
-{
-    const TreeReader lock (node);
-    return node.getParameter (tree);
-}
-
 MacroPropertyEditor::MacroPropertyEditor (NodeBase& n, const juce::ValueTree& d, const juce::Identifier& list)
     : node (&n), data (d), listId (list),
       showsTargets (n.asContainer() != nullptr || list == PropertyIds::ModulationTargets),
-      target (showsTargets ? nullptr : findParameterOf (n, d)),
+      target (showsTargets ? nullptr : readTree (n, [&] { return n.getParameter (d); })),
       propertyEditor (n, false, d),
       content (std::make_unique<Content>())
 {
@@ -203,11 +197,7 @@ MacroPropertyEditor::MacroPropertyEditor (NodeBase& n, const juce::ValueTree& d,
     fitHeight();
 
     // All lists may get a connection that concerns this one.
-    const auto watched = [this]
-    {
-        const TreeReader lock (*node);
-        return node->getValueTree().getRoot();
-    }();
+    const auto watched = readTree (*node, [this] { return node->getValueTree().getRoot(); });
 
     const auto watch = [&] (auto& listener, const juce::Identifier& type)
     {

@@ -68,13 +68,7 @@ juce::Colour NodeComponent::getBorderColour() const
 
 void NodeComponent::treeChanged (const juce::ValueTree& part, const juce::Identifier&)
 {
-    const auto isNodeItself = [&]
-    {
-        const TreeReader lock (*node);
-        return part == node->getValueTree();
-    };
-
-    if (isNodeItself())
+    if (readTree (*node, [&] { return part == node->getValueTree(); }))
     {
         header->update();
 

@@ -42,7 +42,12 @@ static juce::String describeStart (const NodeParameter& parameter)
 {
     const auto value = parameter.getValue();
     const auto& names = parameter.getValueNames();
-    return names.isEmpty() ? juce::String (static_cast<float> (value)) : names[juce::roundToInt (value - static_cast<double> (parameter.getValueTree()[PropertyIds::MinValue]))];
+
+    if (names.isEmpty())
+        return juce::String (static_cast<float> (value));
+
+    const double first = parameter.getValueTree()[PropertyIds::MinValue];
+    return names[juce::roundToInt (value - first)];
 }
 
 juce::String describeNode (const NodeBase& neighbour, const juce::String& factoryPath)

@@ -136,13 +136,7 @@ private:
 
 std::unique_ptr<juce::PropertyComponent> makeNodePropertyComponent (NodeBase& node, const juce::ValueTree& setting)
 {
-    const auto id = [&]
-    {
-        const TreeReader lock (node);
-        return setting[PropertyIds::ID].toString();
-    }();
-
-    return std::make_unique<NodePropertyComponent> (node, setting, id);
+    return std::make_unique<NodePropertyComponent> (node, setting, readTree (node, [&] { return setting[PropertyIds::ID].toString(); }));
 }
 
 } // namespace scriptnode

@@ -83,11 +83,7 @@ void ParameterComponent::rebuildSliders()
 {
     sliders.clear();
 
-    const auto number = [this]
-    {
-        const TreeReader lock (*node);
-        return static_cast<int> (node->getParameters().size());
-    }();
+    const auto number = readTree (*node, [this] { return static_cast<int> (node->getParameters().size()); });
 
     for (int i = 0; i < number; ++i)
     {
@@ -139,13 +135,7 @@ void ParameterComponent::askForNewParameter (const juce::String& message)
 
 void ParameterComponent::addParameter (const juce::String& name)
 {
-    const auto exists = [&]
-    {
-        const TreeReader lock (*node);
-        return node->getParameter (name) != nullptr;
-    }();
-
-    if (exists)
+    if (readTree (*node, [&] { return node->getParameter (name) != nullptr; }))
     {
         const auto askAgain = [safe = SafePointer (this)]
         {

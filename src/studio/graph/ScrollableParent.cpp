@@ -98,7 +98,8 @@ private:
 
 //==============================================================================
 DspNetworkGraph::ScrollableParent::ScrollableParent (DspNetwork& network)
-    : graph (network), keySteps (std::make_unique<KeySteps> (*this)), canvas (std::make_unique<Canvas>()), viewport (std::make_unique<ZoomingViewport> (*this)), overlay (std::make_unique<DarkOverlay> (*this))
+    : graph (network), keySteps (std::make_unique<KeySteps> (*this)), canvas (std::make_unique<Canvas>()),
+      viewport (std::make_unique<ZoomingViewport> (*this)), overlay (std::make_unique<DarkOverlay> (*this))
 {
     canvas->addAndMakeVisible (graph);
     viewport->setViewedComponent (canvas.get(), false);

@@ -12,11 +12,17 @@ struct TreeReader : valuetree::Guard::ScopedEntry
     explicit TreeReader (const DspNetwork& network) : ScopedEntry (network.getLink().treeLock.get()) {}
 };
 
-/** For whoever needs nothing else of the tree. */
-inline juce::String readNodeId (const NodeBase& node)
+/** The function's answer, for which it may read the tree. */
+template <typename Function>
+auto readTree (const NodeBase& node, Function&& function)
 {
     const TreeReader lock (node);
-    return node.getNodeId();
+    return function();
+}
+
+inline juce::String readNodeId (const NodeBase& node)
+{
+    return readTree (node, [&] { return node.getNodeId(); });
 }
 
 /** A change that a person makes in the graph editor: the graph wants to be saved afterwards, and the change can be taken back. */

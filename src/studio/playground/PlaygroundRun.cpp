@@ -286,57 +286,53 @@ juce::String PlaygroundRun::processSignal (const RunSettings& settings)
         listener->prepare (rate, settings.numSamples, settings.numChannels);
 
     const auto start = juce::Time::getMillisecondCounterHiRes();
-    process (settings, kind);
+
+    if (const auto& callback = callbacks.callbacks[static_cast<size_t> (kind)]; settings.inBlocks && kind != CallbackCollection::Frame)
+        processChannels (callback, kind);
+    else
+        processFrames (callback, kind);
+
     const auto milliseconds = juce::jmax (0.001, juce::Time::getMillisecondCounterHiRes() - start);      // the clock has steps
 
     return "Compiled OK. Speed: " + juce::String (settings.numSamples / 44100.0 * 1000.0 / milliseconds, 1) + "x realtime";
 }
 
-void PlaygroundRun::process (const RunSettings& settings, CallbackCollection::CallbackKind kind)
+/** Gives the callback whole channels, one after the other. */
+void PlaygroundRun::processChannels (const FunctionEntry& callback, CallbackCollection::CallbackKind kind)
 {
-    const auto& callback = callbacks.callbacks[static_cast<size_t> (kind)];
-    const auto numChannels = signal.getNumChannels(), numSamples = signal.getNumSamples();
-    auto* const* channels = signal.getArrayOfWritePointers();
+    const auto numSamples = signal.getNumSamples();
 
-    if (settings.inBlocks && kind != CallbackCollection::Frame)
+    for (int c = 0; c < signal.getNumChannels() && ! wasStopped(); ++c)
     {
-        for (int c = 0; c < numChannels && ! wasStopped(); ++c)
-        {
-            TypedValue block (channels[c], numSamples);
+        auto* channel = signal.getWritePointer (c);
+        TypedValue block (channel, numSamples);
 
-            if (kind == CallbackCollection::Channel)
-                callback.call (&block, c);
-            else
-                for (sampleIndex = 0; sampleIndex < numSamples && ! wasStopped(); ++sampleIndex)
-                    channels[c][sampleIndex] = callback.call<float> (channels[c][sampleIndex]);
-        }
-
-        return;
+        if (kind == CallbackCollection::Channel)
+            callback.call (&block, c);
+        else
+            for (sampleIndex = 0; sampleIndex < numSamples && ! wasStopped(); ++sampleIndex)
+                channel[sampleIndex] = callback.call<float> (channel[sampleIndex]);
     }
+}
 
+/** Gives it the first sample of all channels, then the next. */
+void PlaygroundRun::processFrames (const FunctionEntry& callback, CallbackCollection::CallbackKind kind)
+{
+    const auto numChannels = signal.getNumChannels();
+    auto* const* channels = signal.getArrayOfWritePointers();
     std::array<float, 2> frame {};
 
-    for (int i = 0; i < numSamples && ! wasStopped(); ++i)
+    for (int i = 0; i < signal.getNumSamples() && ! wasStopped(); ++i)
     {
         sampleIndex = i;
 
-        if (kind == CallbackCollection::Frame)
-        {
-            for (int c = 0; c < numChannels; ++c)
-                frame[static_cast<size_t> (c)] = channels[c][i];
-
-            TypedValue block (frame.data(), numChannels);
-            callback.call (&block);
-
-            for (int c = 0; c < numChannels; ++c)
-                channels[c][i] = frame[static_cast<size_t> (c)];
-
-            continue;
-        }
-
         for (int c = 0; c < numChannels; ++c)
         {
-            if (kind == CallbackCollection::Sample)
+            if (kind == CallbackCollection::Frame)
+            {
+                frame[static_cast<size_t> (c)] = channels[c][i];
+            }
+            else if (kind == CallbackCollection::Sample)
             {
                 channels[c][i] = callback.call<float> (channels[c][i]);
             }
@@ -345,6 +341,15 @@ void PlaygroundRun::process (const RunSettings& settings, CallbackCollection::Ca
                 TypedValue block (channels[c] + i, 1);
                 callback.call (&block, c);
             }
+        }
+
+        if (kind == CallbackCollection::Frame)
+        {
+            TypedValue block (frame.data(), numChannels);
+            callback.call (&block);
+
+            for (int c = 0; c < numChannels; ++c)
+                channels[c][i] = frame[static_cast<size_t> (c)];
         }
     }
 }

@@ -82,7 +82,8 @@ private:
     void callParameter (const juce::Identifier& name, double value);
     juce::String processSignal (const RunSettings&);
     void fillSignal (const RunSettings&);
-    void process (const RunSettings&, CallbackCollection::CallbackKind);
+    void processChannels (const FunctionEntry& callback, CallbackCollection::CallbackKind);
+    void processFrames (const FunctionEntry& callback, CallbackCollection::CallbackKind);
     bool wasStopped() const noexcept                    { return scope.breakpointHandler.abortFlag; }
     void handleAsyncUpdate() override;
 

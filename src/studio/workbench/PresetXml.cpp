@@ -15,54 +15,61 @@ struct PresetXml::Tag
     std::string_view name;
 };
 
-/** The next tag from a position on, which moves behind it. Comments and the like are no tags. */
-bool PresetXml::readTag (size_t& position, Tag& tag) const
+/** The next "<" that begins a tag, and not a comment or the like. */
+static size_t findTagStart (const std::string& text, size_t position)
 {
-    static constexpr std::pair<std::string_view, std::string_view> skipped[] { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" }, { "<!", ">" } };
+    static constexpr std::pair<std::string_view, std::string_view> others[] { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" }, { "<!", ">" } };
 
-    for (;;)
+    for (auto start = text.find ('<', position); start != std::string::npos; start = text.find ('<', position))
     {
-        const auto start = text.find ('<', position);
-
-        if (start == std::string::npos)
-            return false;
-
-        const auto* other = std::find_if (std::begin (skipped), std::end (skipped),
+        const auto* other = std::find_if (std::begin (others), std::end (others),
                                           [&] (const auto& pair) { return text.compare (start, pair.first.size(), pair.first) == 0; });
 
-        if (other != std::end (skipped))
-        {
-            position = text.find (other->second, start);
+        if (other == std::end (others))
+            return start;
 
-            if (position == std::string::npos)
-                return false;
-
-            position += other->second.size();
-            continue;
-        }
-
-        auto end = start + 1;
-
-        for (char quote = 0; end < text.size() && (quote != 0 || text[end] != '>'); ++end)
-        {
-            if (quote != 0)
-                quote = text[end] == quote ? 0 : quote;
-            else if (text[end] == '"' || text[end] == '\'')
-                quote = text[end];
-        }
-
-        if (end >= text.size())
-            return false;
-
-        const auto isEnd = text[start + 1] == '/';
-        const auto name = start + (isEnd ? 2 : 1);
-
-        tag.kind = isEnd ? Tag::Kind::end : text[end - 1] == '/' ? Tag::Kind::empty : Tag::Kind::start;
-        tag.start = start;
-        tag.end = position = end + 1;
-        tag.name = std::string_view (text).substr (name, text.find_first_of (" \t\r\n/>", name) - name);
-        return true;
+        position = text.find (other->second, start);
     }
+
+    return std::string::npos;
+}
+
+/** The place of the tag's ">". The values of its attributes may have others. */
+static size_t findTagEnd (const std::string& text, size_t start)
+{
+    char quote = 0;
+
+    for (auto i = start; i < text.size(); ++i)
+    {
+        if (quote == 0 && text[i] == '>')
+            return i;
+
+        if (text[i] == quote)
+            quote = 0;
+        else if (quote == 0 && (text[i] == '"' || text[i] == '\''))
+            quote = text[i];
+    }
+
+    return std::string::npos;
+}
+
+/** The next tag from a position on, which moves behind it. */
+bool PresetXml::readTag (size_t& position, Tag& tag) const
+{
+    const auto start = findTagStart (text, position);
+    const auto end = start != std::string::npos ? findTagEnd (text, start) : start;
+
+    if (end == std::string::npos)
+        return false;
+
+    const auto isEnd = text[start + 1] == '/';
+    const auto name = start + (isEnd ? 2 : 1);
+
+    tag.kind = isEnd ? Tag::Kind::end : text[end - 1] == '/' ? Tag::Kind::empty : Tag::Kind::start;
+    tag.start = start;
+    tag.end = position = end + 1;
+    tag.name = std::string_view (text).substr (name, text.find_first_of (" \t\r\n/>", name) - name);
+    return true;
 }
 
 juce::Result PresetXml::findModule (const juce::String& id, Element& module, Element& networks) const
@@ -74,55 +81,46 @@ juce::Result PresetXml::findModule (const juce::String& id, Element& module, Ele
         return element != nullptr ? element->getStringAttribute ("ID") : juce::String();
     };
 
-    constexpr auto none = std::string::npos;
+    const auto invalid = juce::Result::fail ("preset.xml is no valid XML");
+    std::vector<Element*> open;     // the elements around the position; null for those that nobody wants
     auto numFound = 0;
-    size_t depth = 0, moduleDepth = none, networksDepth = none, position = 0;
-    Tag tag;
+    size_t position = 0;
 
-    while (readTag (position, tag))
+    for (Tag tag; readTag (position, tag);)
     {
-        if (tag.kind != Tag::Kind::end)
+        if (tag.kind == Tag::Kind::end)
         {
-            const Element element { tag.start, tag.end, tag.end, tag.kind == Tag::Kind::empty };
+            if (open.empty())
+                return invalid;
 
-            if (tag.name == "Processor" && getId (tag) == id)
-            {
-                ++numFound;
-                module = element;
-                moduleDepth = element.isEmptyTag ? none : depth;
-            }
-            else if (tag.name == "Networks" && moduleDepth != none && depth == moduleDepth + 1)
-            {
-                networks = element;
-                networksDepth = element.isEmptyTag ? none : depth;
-            }
+            if (auto* element = open.back())
+                element->end = tag.end;
+
+            open.pop_back();
+            continue;
         }
+
+        Element* wanted = nullptr;
+
+        if (tag.name == "Processor" && getId (tag) == id)
+        {
+            ++numFound;
+            wanted = &module;
+        }
+        else if (tag.name == "Networks" && ! open.empty() && open.back() == &module)
+        {
+            wanted = &networks;
+        }
+
+        if (wanted != nullptr)
+            *wanted = { tag.start, tag.end, tag.end, tag.kind == Tag::Kind::empty };
 
         if (tag.kind == Tag::Kind::start)
-        {
-            ++depth;
-        }
-        else if (tag.kind == Tag::Kind::end)
-        {
-            if (depth-- == 0)
-                break;
-
-            if (depth == networksDepth)
-            {
-                networks.end = tag.end;
-                networksDepth = none;
-            }
-
-            if (depth == moduleDepth)
-            {
-                module.end = tag.end;
-                moduleDepth = none;
-            }
-        }
+            open.push_back (wanted);
     }
 
-    if (depth != 0)
-        return juce::Result::fail ("preset.xml is no valid XML");
+    if (! open.empty())
+        return invalid;
 
     if (numFound != 1)
         return juce::Result::fail ("preset.xml has " + juce::String (numFound == 0 ? "no module" : "several modules") + " with the ID \"" + id + "\"");
