@@ -250,19 +250,22 @@ void ExpansionEditPopup::unlock()
 {
     const auto question = "Do you want to delete the intermediate / encrypted file and revert to a file-based expansion for editing?";
 
-    getController()->getUserPrompt().askYesNo ("Unlock this expansion", question, [self = juce::Component::SafePointer<ExpansionEditPopup> (this), controller = getController(), pack = expansion] (bool isConfirmed)
+    getController()->getUserPrompt().askYesNo ("Unlock this expansion", question,
+                                               [self = juce::Component::SafePointer (this), controller = getController(), pack = expansion] (bool isConfirmed)
     {
         if (! isConfirmed || pack == nullptr)
             return;
+
+        auto& prompt = controller->getUserPrompt();
 
         const auto coded = Expansion::getInfoFile (pack->getRootFolder(), pack->getExpansionType());
         const auto plain = Expansion::getInfoFile (pack->getRootFolder(), Expansion::FileBased);
 
         if (! plain.existsAsFile())
-            return controller->getUserPrompt().showMessage ("Unlock this expansion", "It has no " + plain.getFileName() + " that it could be made of again.", UserPrompt::Icon::warning);
+            return prompt.showMessage ("Unlock this expansion", "It has no " + plain.getFileName() + " that it could be made of again.", UserPrompt::Icon::warning);
 
         if (coded != plain && ! coded.moveFileTo (coded.getSiblingFile (coded.getFileName() + ".locked").getNonexistentSibling()))
-            return controller->getUserPrompt().showMessage ("Unlock this expansion", "The file " + coded.getFullPathName() + " can't be renamed.", UserPrompt::Icon::error);
+            return prompt.showMessage ("Unlock this expansion", "The file " + coded.getFullPathName() + " can't be renamed.", UserPrompt::Icon::error);
 
         controller->getExpansionHandler().initialiseAllExpansions();
 

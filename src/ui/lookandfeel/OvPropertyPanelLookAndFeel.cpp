@@ -1,5 +1,6 @@
 #include "ui/lookandfeel/OvPropertyPanelLookAndFeel.h"
 #include "base/text/EmbeddedFonts.h"
+#include "ui/lookandfeel/SliderBar.h"
 
 namespace orva
 {
@@ -92,22 +93,16 @@ void OvPropertyPanelLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int
     g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
 }
 
-/** Values on both sides of 0 grow from the middle. */
 void OvPropertyPanelLookAndFeel::drawLinearSlider (juce::Graphics& g, int, int, int width, int height, float, float, float,
                                                    juce::Slider::SliderStyle, juce::Slider& slider)
 {
     constexpr float margin = 2.0f;
-
-    const auto minimum = slider.getMinimum(), length = slider.getMaximum() - minimum;
-    const auto isBipolar = minimum < 0.0 && slider.getMaximum() > 0.0;
-    const auto linear = length > 0.0 ? (slider.getValue() - minimum) / length : 0.0;
-    const auto start = isBipolar ? juce::jmin (linear, 0.5) : 0.0;
-    const auto end = isBipolar ? juce::jmax (linear, 0.5) : std::pow (linear, slider.getSkewFactor());
     const auto available = (float) width - margin;
+    const auto bar = getBarRange (slider);
 
     g.fillAll (slider.findColour (juce::Slider::backgroundColourId));
     g.setColour (slider.findColour (juce::Slider::thumbColourId).withMultipliedAlpha (slider.isEnabled() ? 0.8f : 0.4f));
-    g.fillRect (margin + (float) start * available, margin, (float) (end - start) * available, (float) height - margin);
+    g.fillRect (margin + (float) bar.getStart() * available, margin, (float) bar.getLength() * available, (float) height - margin);
 }
 
 //==============================================================================

@@ -214,14 +214,16 @@ void FloatingTabComponent::performMenuItem (int item, int tabIndex)
     }
     else if (item == RenameTab)
     {
-        askForUniqueName (getMainController()->getUserPrompt(), "Tab", "Enter the tab name", [self = juce::Component::SafePointer (this), page = juce::Component::SafePointer (tile)] (const juce::String& name)
+        const auto rename = [self = juce::Component::SafePointer (this), page = juce::Component::SafePointer (tile)] (const juce::String& name)
         {
             if (self != nullptr && page != nullptr)
             {
                 page->getContent()->setCustomTitle (name);
                 self->resized();
             }
-        });
+        };
+
+        askForUniqueName (getMainController()->getUserPrompt(), "Tab", "Enter the tab name", rename);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "ui/widgets/SliderPack.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "ui/lookandfeel/SliderBar.h"
 
 namespace orva
 {
@@ -463,13 +464,7 @@ juce::Font SliderPack::SliderLookAndFeel::getLabelFont (juce::Label&)
 void SliderPack::SliderLookAndFeel::drawLinearSlider (juce::Graphics& g, int, int, int width, int height, float, float, float,
                                                       juce::Slider::SliderStyle style, juce::Slider& slider)
 {
-    const auto minimum = slider.getMinimum(), length = slider.getMaximum() - minimum;
-
-    // Where the bar begins and ends, 0 to 1: values below 0 hang from the middle.
-    const auto isBipolar = minimum < 0.0 && slider.getMaximum() > 0.0;
-    const auto linear = length > 0.0 ? (slider.getValue() - minimum) / length : 0.0;
-    const auto start = isBipolar ? juce::jmin (linear, 0.5) : 0.0;
-    const auto end = isBipolar ? juce::jmax (linear, 0.5) : std::pow (linear, slider.getSkewFactor());
+    const auto range = getBarRange (slider);
 
     if (style != juce::Slider::LinearBarVertical)
     {
@@ -478,14 +473,14 @@ void SliderPack::SliderLookAndFeel::drawLinearSlider (juce::Graphics& g, int, in
 
         g.fillAll (juce::Colour (0xfb333333));
         g.setGradientFill ({ juce::Colour (0xff888888).withAlpha (opacity), 0.0f, 0.0f, juce::Colour (0xff666666).withAlpha (opacity), 0.0f, (float) height, false });
-        g.fillRect (2.0f + (float) start * available, 2.0f, (float) (end - start) * available, (float) height - 2.0f);
+        g.fillRect (2.0f + (float) range.getStart() * available, 2.0f, (float) range.getLength() * available, (float) height - 2.0f);
         return;
     }
 
     const auto thumb = slider.findColour (juce::Slider::thumbColourId);
     const auto top = thumb.withMultipliedAlpha (slider.isEnabled() ? 1.0f : 0.4f),
                bottom = thumb.withMultipliedAlpha (slider.isEnabled() ? 1.0f : 0.3f).withMultipliedBrightness (0.9f);
-    const juce::Rectangle<float> bar (0.0f, (float) ((1.0 - end) * height), (float) width + 1.0f, (float) ((end - start) * height) + 1.0f);
+    const juce::Rectangle<float> bar (0.0f, (float) ((1.0 - range.getEnd()) * height), (float) width + 1.0f, (float) (range.getLength() * height) + 1.0f);
 
     g.fillAll (slider.findColour (juce::Slider::backgroundColourId));
     g.setGradientFill ({ top, 0.0f, 0.0f, bottom, 0.0f, (float) height, false });

@@ -1,6 +1,7 @@
 #include "ui/panels/mpe/MPEPanelLookAndFeel.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "ui/lookandfeel/SliderBar.h"
 #include "ui/tiles/TileIcons.h"
 
 namespace orva
@@ -72,9 +73,7 @@ void MPEPanelLookAndFeel::drawComboBox (juce::Graphics& g, int width, int height
 
 void MPEPanelLookAndFeel::positionComboBoxText (juce::ComboBox& box, juce::Label& label)
 {
-    const auto margin = box.getHeight() <= 19 ? 2 : 5;
-    label.setBounds (5, margin, box.getWidth() - 25, box.getHeight() - 2 * margin);
-    label.setFont (font);
+    PopupLookAndFeel::positionComboBoxText (box, label);
     label.setColour (juce::Label::textColourId, textColour);
 }
 
@@ -83,17 +82,13 @@ void MPEPanelLookAndFeel::drawLinearSlider (juce::Graphics& g, int, int, int, in
     constexpr float margin = 2.0f;
 
     const auto width = (float) slider.getWidth(), height = (float) slider.getHeight();
-    const auto minimum = slider.getMinimum(), length = slider.getMaximum() - minimum;
-    const auto isBipolar = minimum < 0.0 && slider.getMaximum() > 0.0;
-    const auto linear = length > 0.0 ? (slider.getValue() - minimum) / length : 0.0;
-    const auto start = isBipolar ? juce::jmin (linear, 0.5) : 0.0;
-    const auto end = isBipolar ? juce::jmax (linear, 0.5) : std::pow (linear, slider.getSkewFactor());
     const auto available = width - 2.0f * margin;
+    const auto bar = getBarRange (slider);
 
     g.setColour (lineColour);
     g.drawRect (slider.getLocalBounds(), 1);
     g.setGradientFill ({ fillColour.withMultipliedAlpha (1.1f), 0.0f, 0.0f, fillColour.withMultipliedAlpha (0.9f), 0.0f, height, false });
-    g.fillRect (margin + (float) start * available, margin, (float) (end - start) * available, height - 2.0f * margin);
+    g.fillRect (margin + (float) bar.getStart() * available, margin, (float) bar.getLength() * available, height - 2.0f * margin);
 
     if (slider.isEnabled())
     {

@@ -62,9 +62,11 @@ void AhdsrGraph::rebuildPath()
     const auto peakY = margin + peakDepth * height, sustainY = margin + sustainDepth * height;
 
     const auto attackEnd = left + time (AttackTime), holdEnd = attackEnd + time (HoldTime);
-    const auto sustainEnd = juce::jmax (holdEnd, 0.8f * width), decayEnd = juce::jmin (holdEnd + 4.0f * time (DecayTime), sustainEnd), releaseEnd = sustainEnd + time (ReleaseTime);
+    const auto sustainEnd = juce::jmax (holdEnd, 0.8f * width), releaseEnd = sustainEnd + time (ReleaseTime);
+    const auto decayEnd = juce::jmin (holdEnd + 4.0f * time (DecayTime), sustainEnd);
+    const auto attackBendY = peakY + height * (1.0f - peakDepth) * attributes[AttackBend];
 
-    const auto addAttack = [&] (juce::Path& p) { p.quadraticTo ((left + attackEnd) * 0.5f, peakY + height * (1.0f - peakDepth) * attributes[AttackBend], attackEnd, peakY); };
+    const auto addAttack = [&] (juce::Path& p) { p.quadraticTo ((left + attackEnd) * 0.5f, attackBendY, attackEnd, peakY); };
     const auto addHold = [&] (juce::Path& p) { p.lineTo (holdEnd, peakY); };
     const auto addRelease = [&] (juce::Path& p) { p.quadraticTo (sustainEnd, bottom, releaseEnd, bottom); };
 

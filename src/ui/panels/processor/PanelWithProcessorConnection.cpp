@@ -204,8 +204,11 @@ void PanelWithProcessorConnection::moduleTreeChanged (Processor* module, Process
 
 void PanelWithProcessorConnection::settingsLoaded (const juce::var& layout)
 {
+    // Without an index it is the first, as when a user chooses the module.
+    const auto index = layout.hasProperty ("Index") || ! showsIndexSelector() ? getPropertyWithDefault (layout, "Index") : juce::var (0);
+
     if (auto* module = findModule (getPropertyWithDefault (layout, "ProcessorId").toString()))
-        connectTo (module, layout.hasProperty ("Index") || ! showsIndexSelector() ? getPropertyWithDefault (layout, "Index") : juce::var (0));    // the first, as when a user chooses the module
+        connectTo (module, index);
     else if (connectedModule != nullptr)
         connectTo (nullptr, -1);
 }
