@@ -235,7 +235,8 @@ void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
 std::span<std::optional<double>> ModulationSourceNode::getVoices() noexcept
 {
     const auto voice = getLink().voiceIndex.getForThisThread();
-    return voice == VoiceIndex::allVoices || sentValues.size() < 2 ? std::span (sentValues) : std::span (sentValues).subspan (static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)), 1);
+    const std::span all (sentValues);
+    return voice == VoiceIndex::allVoices || all.size() < 2 ? all : all.subspan (static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)), 1);
 }
 
 void ModulationSourceNode::forgetSentValues()

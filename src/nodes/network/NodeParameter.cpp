@@ -301,7 +301,8 @@ bool NodeParameter::isSetByConnection() const
 {
     const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
     const auto macros = getConnectedMacroParameters();
-    return data[PropertyIds::ModulationTarget] || std::any_of (macros.begin(), macros.end(), [this] (auto* macro) { return macro->findConnectionTo (*this)->getOperation() == ConnectionBase::Operation::SetValue; });
+    const auto setsValue = [this] (auto* macro) { return macro->findConnectionTo (*this)->getOperation() == ConnectionBase::Operation::SetValue; };
+    return data[PropertyIds::ModulationTarget] || std::any_of (macros.begin(), macros.end(), setsValue);
 }
 
 } // namespace scriptnode

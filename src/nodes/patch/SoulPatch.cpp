@@ -99,19 +99,28 @@ void SoulPatch::prepare (const PrepareSpecs& newSpecs)
 void SoulPatch::rebuildForOtherSpecs()
 {
     auto& controller = node->getLink().controller;
+    auto* module = node->getProcessor();
 
     if (state == State::error && controller.getKillStateHandler().isAudioRunning())
-        controller.getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, dynamic_cast<ScriptTaskTarget*> (node->getProcessor()), [this, keepAlive = NodeBase::Ptr (node)] (ScriptTaskTarget*)
+    {
+        const auto task = [this, keepAlive = NodeBase::Ptr (node)] (ScriptTaskTarget*)
         {
             rebuild();
             return juce::Result::ok();
-        });
+        };
+
+        controller.getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::LowPriorityCallback, dynamic_cast<ScriptTaskTarget*> (module), task);
+    }
     else
-        controller.getKillStateHandler().deferToThread (node->getProcessor(), [this, keepAlive = NodeBase::Ptr (node)] (Processor*)
+    {
+        const auto task = [this, keepAlive = NodeBase::Ptr (node)] (Processor*)
         {
             rebuild();
             return SafeFunctionCall::Status::OK;
-        }, KillStateHandler::TargetThread::SampleLoadingThread);
+        };
+
+        controller.getKillStateHandler().deferToThread (module, task, KillStateHandler::TargetThread::SampleLoadingThread);
+    }
 }
 
 void SoulPatch::rebuildAfterEdit()
