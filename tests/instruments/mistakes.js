@@ -33,6 +33,8 @@ knob.set ("parentComponent", "Nobody");                                     // t
 knob.set ("bgColour", "red");                                               // told
 knob.setColour (7, 0xff000000);                                             // told
 knob.setControlCallback (5);                                                // told
+knob.setStyle ("Knbo");                                                     // told
+knob.setRange (1, 0, 0.1);                                                  // told
 label.set ("fontName", "Oxygne");                                           // told
 label.set ("fontStyle", "Blod");                                            // told
 label.set ("fontStyle", "Bold");

@@ -1,6 +1,7 @@
 #include "scripting/content/components/ScriptSlider.h"
 
 #include "base/data/FloatSanitizers.h"
+#include "base/text/SimilarNames.h"
 #include "scripting/content/components/PropertyChoices.h"
 
 namespace orva::ScriptingApi
@@ -169,12 +170,17 @@ void ScriptSlider::setStyle (const juce::String& styleName)
 {
     if (const auto index = getStyleNames().indexOf (styleName); index >= 0)
         follow (style, static_cast<Style> (index), Index::style);
+    else
+        reportObjectError ([&] { return "There is no style " + styleName.quoted() + suggestName (styleName, getStyleNames()); });
 
     setPropertyByIndex (Index::style, styleName, juce::sendNotification);
 }
 
 void ScriptSlider::setRange (double minimum, double maximum, double stepSize)
 {
+    if (! (minimum < maximum && stepSize > 0.0))
+        reportObjectError ([] { return "A range goes upwards, in steps above 0. Without one the control is locked"; });
+
     setPropertyByIndex (PropertyIndex::min, minimum, juce::sendNotification);
     setPropertyByIndex (PropertyIndex::max, maximum, juce::sendNotification);
     setPropertyByIndex (Index::stepSize, stepSize, juce::sendNotification);
