@@ -47,8 +47,11 @@ void NodeDrag::continueDrag (const juce::MouseEvent& event)
     const auto position = event.getEventRelativeTo (&graph).getPosition();
     dragger.dragComponent (dragged.get(), event.getEventRelativeTo (dragged.get()), nullptr);
 
-    if (std::exchange (copies, event.mods.isAltDown()) != copies)
+    if (copies != event.mods.isAltDown())
+    {
+        copies = ! copies;
         dragged->repaint();
+    }
 
     if (auto* root = dynamic_cast<ContainerComponent*> (graph.getRootComponent()))
         root->clearDropIndexes();

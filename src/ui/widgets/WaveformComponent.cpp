@@ -48,8 +48,11 @@ void WaveformComponent::waveformChanged (const WaveformBroadcaster::WaveformValu
 
 void WaveformComponent::changeListenerCallback (SafeChangeBroadcaster*)
 {
-    if (module != nullptr && std::exchange (isBypassed, module->isBypassed()) != isBypassed)
-        rebuildPath();
+    if (module == nullptr || module->isBypassed() == isBypassed)
+        return;
+
+    isBypassed = ! isBypassed;
+    rebuildPath();
 }
 
 void WaveformComponent::rebuildPath()
