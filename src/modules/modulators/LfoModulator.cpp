@@ -192,7 +192,7 @@ void LfoModulator::restart()
     for (const auto& record : modChains)
         record->startVoice (0);
 
-    frequencyFactor = modChains[FrequencyChain].getConstantValue();
+    valuesUntilFrequencyUpdate = 0;
 }
 
 void LfoModulator::updatePhaseStep() noexcept

@@ -185,6 +185,21 @@ TEST_CASE ("An LFO draws its waveform from the first note on")
     }
 }
 
+TEST_CASE ("An LFO begins each note with the speed that a controller gives it")
+{
+    TestChain chain;
+    auto& lfo = addLfo (chain, { { LfoModulator::Frequency, 20.0f } });
+    auto controller = std::make_unique<TestTimeVariant> (&chain.instance, "Controller", Modulation::GainMode);
+    controller->value = 0.5f;
+    dynamic_cast<ModulatorChain&> (*lfo.getChildProcessor (LfoModulator::FrequencyChain)).getHandler()->add (std::move (controller), nullptr);
+
+    chain.renderLong (0, 77);
+    chain.startVoice (0);
+    const auto values = chain.renderLong (0, 602);
+    CHECK (values[150] == doctest::Approx (0.5).epsilon (0.01));
+    CHECK (values[600] == doctest::Approx (1.0).epsilon (0.01));
+}
+
 TEST_CASE ("A random LFO draws another value for each short note")
 {
     TestChain chain;
