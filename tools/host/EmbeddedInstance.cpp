@@ -137,14 +137,21 @@ struct EmbeddedInstance::Interfaces
         controllerEnd->connect (componentEnd);
     }
 
-    ~Interfaces()
+    ~Interfaces()       { release(); }
+
+    void release()
     {
+        if (component == nullptr)
+            return;
+
         view = nullptr;
         const FUnknownPtr<Vst::IConnectionPoint> componentEnd (component), controllerEnd (controller);
         componentEnd->disconnect (controllerEnd);
         controllerEnd->disconnect (componentEnd);
         controller->terminate();
         component->terminate();
+        controller = nullptr;
+        component = nullptr;
     }
 
     template <typename Interface>
@@ -169,6 +176,12 @@ EmbeddedInstance::~EmbeddedInstance()
     close ({});
 }
 
+void EmbeddedInstance::releasePlugin()
+{
+    plugin->view->removed();
+    plugin->release();
+}
+
 bool EmbeddedInstance::isOpen() const       { return plugin->window != nullptr; }
 
 void EmbeddedInstance::open (Habits habits)
@@ -183,7 +196,7 @@ void EmbeddedInstance::open (Habits habits)
 
 void EmbeddedInstance::close (Habits habits)
 {
-    if (plugin->window != nullptr)
+    if (plugin->window != nullptr && plugin->view != nullptr)
         plugin->window->close (habits);
 
     if (! habits.keepsView)

@@ -30,6 +30,9 @@ public:
     void close (Habits);
     bool isOpen() const;
 
+    /** Any thread: with its window still open. All that can be done then is to destroy this. */
+    void releasePlugin();
+
     /** Of the plug-in's first parameter, from 0 to 1. */
     void setParameter (double);
 

@@ -55,14 +55,14 @@ void checkThatMessagesAreHandled (EmbeddedInstance& instance)
     }
 }
 
-/** Some hosts open a track on a thread of its own, and their main thread waits for it. */
-void openTrackMeanwhile (const juce::File& file)
+/** Some hosts open and delete tracks on a thread of their own, and their main thread waits for it. */
+void workMeanwhile (const std::function<void()>& openOrDelete)
 {
-    const auto work = std::async (std::launch::async, [&] { EmbeddedInstance (file, 0).saveAndRestore(); });
+    const auto work = std::async (std::launch::async, openOrDelete);
 
     if (work.wait_for (std::chrono::seconds (15)) != std::future_status::ready)
     {
-        std::cerr << "A new instance waits for the host's main thread, which waits for it\n";
+        std::cerr << "An instance waits for the host's main thread, which waits for it\n";
         std::_Exit (1);
     }
 }
@@ -114,7 +114,14 @@ void openAndCloseWindows (Plugin& plugin, const Arguments& arguments)
             checkThatMessagesAreHandled (instance);
 
             if (numActions == 0)
-                openTrackMeanwhile (file);
+            {
+                workMeanwhile ([&] { EmbeddedInstance (file, 0).saveAndRestore(); });
+
+                EmbeddedInstance track (file, 0);
+                track.open (habits);
+                handleMessages (200);
+                workMeanwhile ([&] { track.releasePlugin(); });
+            }
         }
 
         for (const auto& each : instances)
