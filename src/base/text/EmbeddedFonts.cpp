@@ -42,7 +42,7 @@ juce::Font EmbeddedFonts::getBoldVariant (const juce::Font& font)
     if (font.getTypefaceName().startsWith ("Oxygen"))
         return getBoldFont (font.getHeight());
 
-    return font.getTypefaceName().startsWith ("Source") ? getMonospacedFont (font.getHeight()) : RenamedTypeface::withStyle (font, true, font.isItalic());
+    return font.getTypefaceName().startsWith ("Source Code") ? getMonospacedFont (font.getHeight()) : RenamedTypeface::withStyle (font, true, font.isItalic());
 }
 
 } // namespace orva

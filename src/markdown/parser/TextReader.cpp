@@ -5,7 +5,7 @@ namespace orva
 {
 
 static bool isOxygen (const juce::Font& font)       { return font.getTypefaceName().startsWith ("Oxygen"); }
-static bool isMonospaced (const juce::Font& font)   { return font.getTypefaceName().startsWith ("Source"); }
+static bool isMonospaced (const juce::Font& font)   { return font.getTypefaceName().startsWith ("Source Code"); }
 
 /** An asterisk between blanks, as in "2 * 3", stands for itself. */
 static bool isBetweenBlanks (const char* lineStart, const char* position)

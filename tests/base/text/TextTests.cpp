@@ -189,7 +189,8 @@ TEST_CASE ("what an embedded typeface lacks is drawn by an installed font, and a
 TEST_CASE ("a typeface from memory keeps its letters when it gets bold or italic")
 {
     const auto& file = assets::Oxygen_Sans_ttf;
-    const juce::Font plain (RenamedTypeface::create (file.data, file.size, "Nowhere", "Regular"));
+    const juce::Font plain (RenamedTypeface::create (file.data, file.size, "Source Sans", "Regular"));
+    CHECK (EmbeddedFonts::getBoldVariant (plain).getTypefaceName() == "Source Sans");      // its relative for code is another font
 
     const auto getShape = [] (const juce::Font& font)
     {
