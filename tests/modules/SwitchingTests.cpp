@@ -102,21 +102,26 @@ TEST_CASE ("Knobs of synthesisers are turned during a chord without a click")
 
 TEST_CASE ("An envelope gets another intensity during a chord without a click")
 {
-    SynthPlayer<SineSynth> player;
-    auto& envelope = dynamic_cast<AhdsrEnvelope&> (addModule (*player.synth.getGainChain(), "AHDSR", "Envelope"));
-    envelope.setAttribute (AhdsrEnvelope::Sustain, -12.0f, juce::dontSendNotification);
-
-    for (const int note : { 30, 33 })
-        player.noteOn (note);
-
-    player.render (1.517);
-    const auto soft = player.render (0.2).getMagnitude (0, 9600);
-
-    for (const auto intensity : { 0.5f, 0.0f, 1.0f })
+    for (const auto isShared : { 0.0f, 1.0f })
     {
-        envelope.setIntensity (intensity);
-        CHECK (player.render (0.117).sharpestBend < 0.002f);
-        CHECK (player.render (0.2).getMagnitude (0, 9600) == doctest::Approx (soft * (4.0f - 3.0f * intensity)).epsilon (0.05));
+        SynthPlayer<SineSynth> player;
+        auto& envelope = dynamic_cast<AhdsrEnvelope&> (addModule (*player.synth.getGainChain(), "AHDSR", "Envelope"));
+        envelope.setAttribute (AhdsrEnvelope::Sustain, -12.0f, juce::dontSendNotification);
+        envelope.setAttribute (AhdsrEnvelope::Monophonic, isShared, juce::dontSendNotification);
+
+        for (const int note : { 30, 33 })
+            player.noteOn (note);
+
+        player.render (1.517);
+        const auto soft = player.render (0.2).getMagnitude (0, 9600);
+
+        for (const auto intensity : { 0.5f, 0.0f, 1.0f })
+        {
+            CAPTURE (isShared);
+            envelope.setIntensity (intensity);
+            CHECK (player.render (0.117).sharpestBend < 0.002f);
+            CHECK (player.render (0.2).getMagnitude (0, 9600) == doctest::Approx (soft * (4.0f - 3.0f * intensity)).epsilon (0.05));
+        }
     }
 }
 

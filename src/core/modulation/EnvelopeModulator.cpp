@@ -34,7 +34,6 @@ void EnvelopeModulator::prepareToPlay (double newSampleRate, int samplesPerBlock
 {
     Modulator::prepareToPlay (newSampleRate, samplesPerBlock);
     prepareToModulate (newSampleRate, samplesPerBlock);
-    keepIntensityInBlocks();
 }
 
 void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)

@@ -157,9 +157,6 @@ void ModulatorChain::beginBlock() noexcept
     for (auto* m : active.all)
         m->modChains.beginBlock();
 
-    for (auto* m : active.monoEnvelopes)
-        m->skipFade();
-
     // For the voices that sound, an envelope of another depth is another envelope.
     for (auto* m : active.polyEnvelopes)
         if (m->skipFade())

@@ -78,7 +78,7 @@ void TimeModulation::applyIntensity (float* values, float* depths, int numValues
     // A gain of intensity I is 1 - I plus I times the value.
     const auto restOfGain = [this] (float intensity) { return getMode() == GainMode ? 1.0f - intensity : 0.0f; };
 
-    if (! keepsIntensity)
+    if (! keepsIntensityInBlocks())
     {
         intensityRamp.follow (getIntensity(), rampLength);
         bypassRamp.follow (getProcessor()->isBypassed() ? 0.0f : 1.0f, rampLength);

@@ -47,8 +47,8 @@ public:
     bool skipFade();
 
 protected:
-    /** For modulations of single voices, which are rendered one after the other: all of them hear the intensity of the block's beginning. */
-    void keepIntensityInBlocks() noexcept             { keepsIntensity = true; }
+    /** True for modulations of single voices, which are rendered one after the other: all of them hear the intensity of the block's beginning. */
+    virtual bool keepsIntensityInBlocks() const noexcept     { return false; }
 
     /** Null when nobody asks. */
     float* getCalculatedDepths() const noexcept       { return blockDepths; }
@@ -66,7 +66,6 @@ private:
     // Audio thread
     LinearRamp<float> intensityRamp, bypassRamp { 1.0f };       // the second one ends at 0
     int rampLength = 0;
-    bool keepsIntensity = false;
 };
 
 } // namespace orva
