@@ -68,10 +68,10 @@ const HtmlTags& MarkdownParser::getHtmlTags() const
     return *htmlTags;
 }
 
-void MarkdownParser::showPlainText()
+void MarkdownParser::showPlainText (const juce::String& plainText)
 {
     juce::AttributedString text;
-    text.append (markdownCode.trimEnd(), styleData.getFont(), styleData.textColour);
+    text.append (plainText.trimEnd(), styleData.getFont(), styleData.textColour);
 
     elements.clear();
     elements.add (new TextBlock (*this, text, {}));

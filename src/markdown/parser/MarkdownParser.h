@@ -113,10 +113,10 @@ public:
     /** An element changed its height after the layout. */
     virtual void elementWasResized() {}
 
-protected:
-    /** Replaces the page by its text without any markup. */
-    void showPlainText();
+    /** Replaces the page by a text that has no markup. */
+    void showPlainText (const juce::String&);
 
+protected:
     /** The page behind the present link is there, or the link leads to another place on it. */
     virtual void linkWasFollowed() {}
 

@@ -41,7 +41,7 @@ void MarkdownRenderer::parse()
     MarkdownParser::parse();
 
     if (getParseResult().failed() && ! tellsFaults)
-        showPlainText();
+        showPlainText (getText());
 
     listeners.call ([result = getParseResult()] (Listener& listener) { listener.markdownWasParsed (result); });
 }

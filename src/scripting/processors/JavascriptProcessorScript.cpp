@@ -156,7 +156,7 @@ void JavascriptProcessor::reportMissingCallback (const juce::String& callbackNam
         message << "\nIt has to stand in the script itself, even if it is empty, and not in a file that it includes.";
 
     if (juce::MessageManager::existsAndIsLockedByCurrentThread())
-        mainController->getUserPrompt().showMessage ("Invalid script", message.replace ("\n", "  \n"), UserPrompt::Icon::error);     // Markdown joins lines
+        mainController->getUserPrompt().showMessage ("Invalid script", message, UserPrompt::Icon::error);
 
     mainController->getCodeHandler().writeToConsole (message, CodeHandler::Error, getTaskProcessor());
 }

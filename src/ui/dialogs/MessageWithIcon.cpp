@@ -42,7 +42,7 @@ void MessageWithIcon::LookAndFeelMethods::drawMessageWithIcon (MessageWithIcon& 
 }
 
 //==============================================================================
-MessageWithIcon::MessageWithIcon (Icon icon, juce::LookAndFeel& look, const juce::String& markdown)
+MessageWithIcon::MessageWithIcon (Icon icon, juce::LookAndFeel& look, const juce::String& text)
 {
     auto* methods = dynamic_cast<LookAndFeelMethods*> (&look);
     auto style = defaultLook.getMessageTextStyle();
@@ -60,9 +60,9 @@ MessageWithIcon::MessageWithIcon (Icon icon, juce::LookAndFeel& look, const juce
 
     image = (methods != nullptr ? methods : &defaultLook)->createIconImage (icon);
     renderer.setStyleData (style);
-    renderer.setNewText (markdown);
+    renderer.showPlainText (text);
 
-    const auto textWidth = juce::jmin (maxTextWidth, style.getFont().getStringWidthFloat (markdown) + 30.0f);
+    const auto textWidth = juce::jmin (maxTextWidth, style.getFont().getStringWidthFloat (text) + 30.0f);
     const auto textHeight = renderer.getHeightForWidth ((float) (int) textWidth);
     setSize ((int) textWidth + image.getWidth(), juce::jmax ((int) std::ceil (textHeight), image.getHeight()));
 }

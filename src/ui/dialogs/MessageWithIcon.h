@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** The inside of a message window: a text in Markdown, and an icon that tells what kind of message it is. */
+/** The inside of a message window: a text, and an icon that tells what kind of message it is. */
 class MessageWithIcon : public juce::Component
 {
 public:
@@ -26,7 +26,7 @@ public:
     };
 
     /** Takes the size that the text needs, which is at most 600 wide. */
-    MessageWithIcon (Icon, juce::LookAndFeel&, const juce::String& markdown);
+    MessageWithIcon (Icon, juce::LookAndFeel&, const juce::String& text);
 
     void paint (juce::Graphics&) override;
 

@@ -24,10 +24,10 @@ public:
         setLookAndFeel (look.get());
     }
 
-    Window (MainController& controller, const juce::String& title, const juce::String& markdown, Icon icon)
+    Window (MainController& controller, const juce::String& title, const juce::String& text, Icon icon)
         : Window (controller, title)
     {
-        message = std::make_unique<MessageWithIcon> (icon, *look, markdown);
+        message = std::make_unique<MessageWithIcon> (icon, *look, text);
         juce::Component* shown = message.get();
 
         // A licence, perhaps: the buttons below it stay on the screen.
@@ -90,24 +90,24 @@ void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<B
     window.release()->enterModalState (true, juce::ModalCallbackFunction::create (whileAlive (std::move (callback))), true);
 }
 
-void WindowPrompt::showMessage (const juce::String& title, const juce::String& markdown, Icon icon, std::function<void()> closed)
+void WindowPrompt::showMessage (const juce::String& title, const juce::String& text, Icon icon, std::function<void()> closed)
 {
     if (! hasDisplay())
-        return UnattendedPrompt::showMessage (title, markdown, icon, std::move (closed));
+        return UnattendedPrompt::showMessage (title, text, icon, std::move (closed));
 
-    open (std::make_unique<Window> (controller, title, markdown, icon), { { "OK", 0, juce::KeyPress::returnKey } }, [closed = std::move (closed)] (int)
+    open (std::make_unique<Window> (controller, title, text, icon), { { "OK", 0, juce::KeyPress::returnKey } }, [closed = std::move (closed)] (int)
     {
         if (closed != nullptr)
             closed();
     });
 }
 
-void WindowPrompt::askYesNo (const juce::String& title, const juce::String& markdown, std::function<void (bool)> answer)
+void WindowPrompt::askYesNo (const juce::String& title, const juce::String& text, std::function<void (bool)> answer)
 {
     if (! hasDisplay())
-        return UnattendedPrompt::askYesNo (title, markdown, std::move (answer));
+        return UnattendedPrompt::askYesNo (title, text, std::move (answer));
 
-    open (std::make_unique<Window> (controller, title, markdown, Icon::question), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
+    open (std::make_unique<Window> (controller, title, text, Icon::question), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
           [answer = std::move (answer)] (int result)
     {
         if (answer != nullptr)

@@ -210,7 +210,7 @@ void MarkdownPreview::Topbar::startEditing()
     if (preview.getHolder().hasRootDirectory())
         return setEditing (true);
 
-    const auto question = "You haven't setup a folder for the orva_documentation repository. Do you want to do this now?  \n"
+    const auto question = "You haven't setup a folder for the orva_documentation repository. Do you want to do this now?\n"
                           "If you want to edit this documentation, you have to clone the orva_documentation repository and select the folder here.";
 
     preview.getMainController().getUserPrompt().askYesNo ("Setup documentation repository for editing", question, [self = SafePointer (this)] (bool answer)
@@ -237,7 +237,7 @@ void MarkdownPreview::Topbar::askForRepository()
         if (! folder.getChildFile ("orva-modules").isDirectory())
         {
             self->refuseEditing();
-            return controller.getUserPrompt().showMessage ("Invalid folder", "The directory you specified isn't the repository root folder.  \n"
+            return controller.getUserPrompt().showMessage ("Invalid folder", "The directory you specified isn't the repository root folder.\n"
                                                            "Please pull the latest state and select the root folder", UserPrompt::Icon::error);
         }
 

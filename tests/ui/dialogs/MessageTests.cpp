@@ -18,7 +18,7 @@ TEST_CASE ("a message is as large as its text needs, and at most 600 wide")
     CHECK (MessageWithIcon (Icon::none, look, "Saved").getWidth() == (int) (textWidth + 30.0f));
     CHECK (MessageWithIcon (Icon::error, look, "Saved").getWidth() == (int) (textWidth + 30.0f) + iconWidth);
 
-    MessageWithIcon longMessage (Icon::warning, look, "The preset **Bright** can't be saved, since the disk is full.\n\n- Delete something\n- or choose another folder in "
+    MessageWithIcon longMessage (Icon::warning, look, "The preset *my* [x](y) can't be saved, since the disk is full.\n\n- Delete something\n- or choose another folder in "
                                                       "the settings, which is then used for everything that you save from now on");
     CHECK (longMessage.getWidth() == 600 + iconWidth);
 
