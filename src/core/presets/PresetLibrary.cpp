@@ -104,6 +104,29 @@ void PresetLibrary::removeFollower (const void* owner)
     followers.erase (owner);
 }
 
+/** The list of a folder after something in it has moved. It may have come from elsewhere or gone there: then one path is empty. */
+static PresetLibrary::List moveEntries (PresetLibrary::List list, const juce::File& folder, const juce::String& from, const juce::String& to, bool isPreset)
+{
+    std::erase_if (list, [&] (auto& entry) { return from.isNotEmpty() && isInside (entry.path, to.isEmpty() ? from : to); });
+
+    for (auto& entry : list)
+    {
+        if (isInside (entry.path, from))
+        {
+            entry.path = to + entry.path.substring (from.length());
+            entry.file = getFileIn (folder, entry.path);
+        }
+    }
+
+    // With the folders that were made for it
+    for (auto path = to; path.isNotEmpty(); path = path.containsChar ('/') ? path.upToLastOccurrenceOf ("/", false, false) : juce::String())
+        if (std::none_of (list.begin(), list.end(), [&] (auto& entry) { return entry.path == path; }))
+            list.push_back ({ .file = getFileIn (folder, path), .path = path, .isFolder = ! isPreset || path != to });
+
+    std::sort (list.begin(), list.end());
+    return list;
+}
+
 void PresetLibrary::fileMoved (const juce::File& source, const juce::File& target)
 {
     const auto isPreset = PresetBrowserFileHelpers::isVisiblePreset (target) && ! target.isDirectory();
@@ -114,30 +137,9 @@ void PresetLibrary::fileMoved (const juce::File& source, const juce::File& targe
         for (auto& folder : folders)
         {
             const auto getPath = [&] (const juce::File& file) { return file.isAChildOf (folder.file) ? file.getFullPathName().substring (folder.file.getFullPathName().length() + 1) : juce::String(); };
-            const auto from = getPath (source), to = getPath (target);
 
-            if (folder.list == nullptr || from == to)
-                continue;
-
-            auto list = *folder.list;
-            std::erase_if (list, [&] (auto& entry) { return from.isNotEmpty() && isInside (entry.path, to.isEmpty() ? from : to); });
-
-            for (auto& entry : list)
-            {
-                if (isInside (entry.path, from))
-                {
-                    entry.path = to + entry.path.substring (from.length());
-                    entry.file = getFileIn (folder.file, entry.path);
-                }
-            }
-
-            // With the folders that were made for it
-            for (auto path = to; path.isNotEmpty(); path = path.containsChar ('/') ? path.upToLastOccurrenceOf ("/", false, false) : juce::String())
-                if (std::none_of (list.begin(), list.end(), [&] (auto& entry) { return entry.path == path; }))
-                    list.push_back ({ .file = getFileIn (folder.file, path), .path = path, .isFolder = ! isPreset || path != to });
-
-            std::sort (list.begin(), list.end());
-            folder.list = std::make_shared<const List> (std::move (list));
+            if (const auto from = getPath (source), to = getPath (target); folder.list != nullptr && from != to)
+                folder.list = std::make_shared<const List> (moveEntries (*folder.list, folder.file, from, to, isPreset));
         }
 
         ++numMoves;

@@ -1,3 +1,4 @@
+#include <cstring>
 #include <string_view>
 #include "base/checked/CheckedInput.h"
 #include "base/debug/ScriptComplaint.h"
@@ -24,6 +25,35 @@ struct FunctionPlace
     const char* start;      // of the word "function"
 };
 
+const char* findEndOfLine (const char* p)       { return p + std::strcspn (p, "\n"); }
+
+/** Behind the comment that begins here, if one does. */
+const char* skipComment (const char* p, bool isUnfinished)
+{
+    if (p[0] != '/' || (p[1] != '/' && p[1] != '*'))
+        return p;
+
+    if (p[1] == '/')
+        return findEndOfLine (p);
+
+    const auto* end = std::strstr (p + 2, "*/");
+    return end != nullptr ? end + 2 : isUnfinished ? findEndOfLine (p) : p + std::strlen (p);
+}
+
+/** Behind the quote that begins here, or behind this character. */
+const char* skipQuote (const char* p, bool isUnfinished)
+{
+    const auto quote = *p++;
+
+    if (quote != '"' && quote != '\'')
+        return p;
+
+    while (*p != 0 && *p != quote && ! (isUnfinished && *p == '\n'))
+        p += p[0] == '\\' && p[1] != 0 ? 2 : 1;
+
+    return *p == quote ? p + 1 : p;
+}
+
 /** The functions of a script, but for what stands in comments, quotes and blocks. While a script is being written, a comment, a quote
     or a block may have no end yet: with `isUnfinished`, comments and quotes end with their line, and blocks don't count. */
 std::vector<FunctionPlace> findFunctions (const char* p, bool isUnfinished)
@@ -33,22 +63,16 @@ std::vector<FunctionPlace> findFunctions (const char* p, bool isUnfinished)
     int depth = 0;
 
     const auto isNamePart = [] (char c) { return juce::CharacterFunctions::isLetterOrDigit (c) || c == '_' || (c & 0x80) != 0; };
-    const auto skipLine = [&p] { while (*p != 0 && *p != '\n') ++p; };
 
     while (*p != 0)
     {
-        if (p[0] == '/' && p[1] == '/')
+        if (const auto* end = skipComment (p, isUnfinished); end != p)
         {
-            skipLine();
+            p = end;
         }
-        else if (p[0] == '/' && p[1] == '*')
+        else if (juce::CharacterFunctions::isWhitespace (*p))
         {
-            if (const auto* end = std::strstr (p + 2, "*/"); end != nullptr)
-                p = end + 2;
-            else if (isUnfinished)
-                skipLine();
-            else
-                break;
+            ++p;
         }
         else if (isNamePart (*p))
         {
@@ -61,20 +85,13 @@ std::vector<FunctionPlace> findFunctions (const char* p, bool isUnfinished)
             words[1] = words[2];
             words[2] = { start, static_cast<size_t> (p - start) };
         }
-        else if (const auto c = *p++; ! juce::CharacterFunctions::isWhitespace (c))
+        else
         {
-            if (c == '(' && words[1] == "function" && words[0] != "inline" && (depth == 0 || isUnfinished))
+            if (*p == '(' && words[1] == "function" && words[0] != "inline" && (depth == 0 || isUnfinished))
                 found.push_back ({ words[2], words[1].data() });
 
-            if (c == '"' || c == '\'')
-            {
-                while (*p != 0 && *p != c && ! (isUnfinished && *p == '\n'))
-                    p += p[0] == '\\' && p[1] != 0 ? 2 : 1;
-
-                p += *p == c ? 1 : 0;
-            }
-
-            depth += c == '{' ? 1 : c == '}' ? -1 : 0;
+            depth += *p == '{' ? 1 : *p == '}' ? -1 : 0;
+            p = skipQuote (p, isUnfinished);
             std::fill (std::begin (words), std::end (words), std::string_view());
         }
     }

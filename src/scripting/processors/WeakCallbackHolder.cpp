@@ -38,17 +38,7 @@ WeakCallbackHolder::WeakCallbackHolder (ProcessorWithScriptingContent* owner, co
         strongFunctionRef = function;
 }
 
-WeakCallbackHolder::WeakCallbackHolder (const WeakCallbackHolder& other)
-    : ScriptingObject (other),
-      isHighPriority (other.isHighPriority),
-      expectedArgumentCount (other.expectedArgumentCount),
-      boundArguments (other.boundArguments),
-      strongFunctionRef (other.strongFunctionRef),
-      functionRef (other.functionRef),
-      thisObjectRef (other.thisObjectRef),
-      engineRef (other.engineRef)
-{
-}
+WeakCallbackHolder::WeakCallbackHolder (const WeakCallbackHolder&) = default;
 
 WeakCallbackHolder& WeakCallbackHolder::operator= (WeakCallbackHolder&& other) noexcept
 {
