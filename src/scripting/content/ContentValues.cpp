@@ -227,16 +227,22 @@ void Content::rememberStart (const juce::ValueTree& turnedValues)
         values.appendChild (turned[*component].isValid() ? start[*component].createCopy() : component->exportAsValueTree(), nullptr);
 
     startValues = values;
+    turnedBefore = turnedValues;
 }
 
 juce::ValueTree Content::exportTurnedValues() const
 {
-    const StoredValues start (startValues);
+    const StoredValues start (startValues), before (turnedBefore);
     juce::ValueTree tree (TreeTypes::Content);
 
     for (auto* component : getComponents())
-        if (const auto value = component->exportAsValueTree(); ! component->isSetByOther && ! value.isEquivalentTo (start[*component]) && (isSaved (*component) || ! component->isSetByScript))
+    {
+        const auto value = component->exportAsValueTree();
+        const auto isTurned = ! value.isEquivalentTo (start[*component]) || value.isEquivalentTo (before[*component]);
+
+        if (isTurned && ! component->isSetByOther && (isSaved (*component) || ! component->isSetByScript))
             tree.appendChild (value, nullptr);
+    }
 
     return tree;
 }
