@@ -3,6 +3,7 @@
 #include "core/controller/SampleManager.h"
 #include "core/data/AudioSampleProcessor.h"
 #include "core/effects/EffectProcessorChain.h"
+#include "core/effects/EffectSlot.h"
 #include "modules/midi/MidiPlayer.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/GraphActions.h"
@@ -302,6 +303,7 @@ namespace
         "Synth.getMidiProcessor ('OTHER').setAttribute (0, 0.75);",
         "if (Synth.getIdList ('LFO Modulator').contains ('Removed')) Synth.removeModulator (Synth.getModulator ('Removed'));",
         "Synth.getChildSynth ('Filled').restoreState (Synth.getChildSynth ('Empty').exportState());",
+        "Synth.setMacroControl (2, 64);",
         "Globals.knob = Content.getComponent ('Knob');",
         "if (isDefined (Globals.knob)) Globals.knob.set ('tooltip', 'from OTHER');"
     };
@@ -463,6 +465,7 @@ TEST_CASE ("What somebody has drawn, recorded or dropped in stays, also where a 
         table.restoreData (table.exportData());     // in their order
     };
 
+    const auto choose = [] (Processor& module)      { dynamic_cast<EffectSlot&> (module).setEffect ("PhaseFX"); };
     const auto drop = [&] (Processor& module)       { dynamic_cast<AudioSampleProcessor&> (module).setLoadedFile (folder["b.wav"].getFullPathName()); };
 
     const std::tuple<juce::String, juce::String, std::function<void (Processor&)>> cases[]
@@ -471,7 +474,8 @@ TEST_CASE ("What somebody has drawn, recorded or dropped in stays, also where a 
         { "Synth.getTableProcessor ('Movement').addTablePoint (0, 0.3, 0.8);", "Movement", draw },
         { "Synth.getModulator ('Movement').setIntensity (0.5); Synth.getModulator ('Movement').setBypassed (true);", "Movement", draw },
         { "Synth.getAudioSampleProcessor ('Looper').setFile ('" + folder["a.wav"].getFullPathName() + "');", "Looper", drop },
-        { "Synth.getRoutingMatrix ('Looper').addConnection (0, 1);", "Looper", drop }
+        { "Synth.getRoutingMatrix ('Looper').addConnection (0, 1);", "Looper", drop },
+        { "Synth.getSlotFX ('Slot').setEffect ('Delay').setAttribute (0, 100);", "Slot", choose }
     };
 
     for (const auto& [line, id, act] : cases)
@@ -482,6 +486,7 @@ TEST_CASE ("What somebody has drawn, recorded or dropped in stays, also where a 
         auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
         addModule (root.getMidiProcessorChain(), "MidiPlayer", "Player");
         addScript (instance, root, "Interface", line);
+        addModule (root.getEffectChain(), "SlotFX", "Slot");
         addModule (root, "AudioLooper", "Looper");
         addModule (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (0)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", "Movement");
 
@@ -556,14 +561,20 @@ TEST_CASE ("A compilation leaves samples alone that the script wants again, whil
 
 TEST_CASE ("What somebody has drawn can be undone after a compilation")
 {
-    const auto plugin = createInstrument ("Content.makeFrontInterface (600, 400); const var t = Content.addTable ('T', 0, 0); const var k = Content.addKnob ('K', 0, 0);");
+    const auto plugin = createInstrument ("Content.makeFrontInterface (600, 400); const var t = Content.addTable ('T', 0, 0); const var k = Content.addKnob ('K', 0, 0); const var s = Content.addSliderPack ('S', 0, 0);");
     const auto find = [&] (int index) { return findScript (*plugin).getScriptingContent()->getComponent (index); };
     const auto getPoints = [&] { return dynamic_cast<ScriptingApi::ScriptTable&> (*find (0)).getTable()->getGraphPoints().size(); };
+    const auto getPack = [&] { return dynamic_cast<ScriptingApi::ScriptSliderPack&> (*find (2)).getSliderPackData(); };
     auto& undo = plugin->getControlUndoManager();
 
     const juce::MessageManagerLock lock;
     find (1)->setValueWithUndo (0.75);
     pumpMessages (50);
+
+    undo.beginNewTransaction();
+    const auto before = getPack()->getValues();
+    getPack()->edit (3, 0.25f);
+    getPack()->addUndoStep (before);
 
     TableEditor editor (&undo, dynamic_cast<ScriptingApi::ScriptTable&> (*find (0)).getTable().get());
     editor.setSize (100, 50);
@@ -578,6 +589,9 @@ TEST_CASE ("What somebody has drawn can be undone after a compilation")
     CHECK (static_cast<double> (find (1)->getValue()) == 0.75);
     undo.undo();
     CHECK (getPoints() == 2);
+    CHECK (getPack()->getValue (3) == 0.25f);
+    undo.undo();
+    CHECK (getPack()->getValues() == before);
     undo.undo();
     CHECK (static_cast<double> (find (1)->getValue()) == 0.0);
 }

@@ -246,7 +246,8 @@ namespace
         {
             if (const auto sound = pickSample())
             {
-                ScriptingObjects::ScriptingSamplerSound sample (&track.script(), track.script().getModuleHandler().getChanges (sampler), sound);
+                const auto changes = std::dynamic_pointer_cast<ApiHelpers::ScriptedSampler> (track.script().getModuleHandler().getChanges (sampler));
+                ScriptingObjects::ScriptingSamplerSound sample (&track.script(), changes, sound);
                 function (sample);
             }
         }

@@ -4,6 +4,7 @@
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "sampler/maps/SampleMap.h"
+#include "scripting/objects/ModuleNumbers.h"
 #include "scripting/objects/ScriptingSamplerSound.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -15,7 +16,7 @@ using ScriptingObjects::ScriptingSamplerSound;
 Sampler::Sampler (ProcessorWithScriptingContent* p, ModulatorSampler* s, Origin o)
     : ConstScriptingObject (p, p->asProcessor(), ScriptingSamplerSound::numProperties),
       origin (o),
-      changes (s != nullptr ? p->getModuleHandler().getChanges (*s) : nullptr)
+      changes (s != nullptr ? std::dynamic_pointer_cast<ApiHelpers::ScriptedSampler> (p->getModuleHandler().getChanges (*s)) : nullptr)
 {
     addFunction ("enableRoundRobin", api<&Sampler::enableRoundRobin>, Runs::inOrder);
     addFunction ("setActiveGroup", api<&Sampler::setActiveGroup>);
@@ -92,14 +93,14 @@ template <typename Change>
 void Sampler::changeSamples (Change&& change, const char* caller)
 {
     if (getSamplerForWork (caller) != nullptr)
-        changes->change ([&] (Processor& module) { change (static_cast<ModulatorSampler&> (module)); });
+        changes->changeMap (change);
 }
 
 //==============================================================================
 void Sampler::enableRoundRobin (bool shouldCycle)
 {
     if (getSampler() != nullptr)
-        changes->set (ApiHelpers::ScriptedChanges::CyclesGroups, shouldCycle ? 1.0f : 0.0f);
+        changes->set (ApiHelpers::ModuleNumbers::CyclesGroups, shouldCycle ? 1.0f : 0.0f);
 }
 
 /** The groups belong to the script only once it has said so. */

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <atomic>
-#include "core/macros/MacroControlBroadcaster.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"
@@ -148,13 +147,6 @@ private:
 
     std::atomic<bool> hasSetClock { false }, hasSetRetriggering { false };
 
-    struct Macro
-    {
-        std::atomic<bool> isSet { false };
-        std::atomic<float> before { 0.0f }, byScript { 0.0f };
-    };
-
-    std::array<Macro, MacroControlBroadcaster::numMacros> macros;
     std::atomic<int> numPressedKeys { 0 };
     std::array<std::atomic<juce::uint32>, 4> pressedKeys {};     // a bit for each note
     std::atomic<bool> sustainPedalDown { false };

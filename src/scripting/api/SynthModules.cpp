@@ -11,6 +11,7 @@
 #include "scripting/api/ApiNames.h"
 #include "scripting/api/Sampler.h"
 #include "scripting/api/Synth.h"
+#include "scripting/objects/ModuleNumbers.h"
 #include "scripting/objects/ScriptRoutingMatrix.h"
 #include "scripting/objects/ScriptedMidiPlayer.h"
 #include "scripting/objects/ScriptingAudioSampleProcessor.h"
@@ -60,19 +61,9 @@ double Synth::getAttribute (int index) const
 
 void Synth::setMacroControl (int macroNumber, float value)
 {
-    auto* chain = dynamic_cast<ModulatorSynthChain*> (owner);
-
-    if (! check (chain != nullptr, "setMacroControl() can only be called on ModulatorSynthChains")
-         || ! check (macroNumber >= 1 && macroNumber <= MacroControlBroadcaster::numMacros, "macroIndex must be between 1 and 8!"))
-        return;
-
-    auto& macro = macros[static_cast<size_t> (macroNumber - 1)];
-
-    if (! macro.isSet.exchange (true))
-        macro.before = chain->getMacroControlData (macroNumber - 1)->getCurrentValue();
-
-    chain->setMacroControl (macroNumber - 1, value, juce::sendNotification);
-    macro.byScript = chain->getMacroControlData (macroNumber - 1)->getCurrentValue();
+    if (check (dynamic_cast<ModulatorSynthChain*> (owner) != nullptr, "setMacroControl() can only be called on ModulatorSynthChains")
+         && check (macroNumber >= 1 && macroNumber <= MacroControlBroadcaster::numMacros, "macroIndex must be between 1 and 8!"))
+        ownerSettings->set (ApiHelpers::ModuleNumbers::FirstMacro + macroNumber - 1, value);
 }
 
 ModulatorChain* Synth::getModulationChain (int chain) const
@@ -102,7 +93,7 @@ void Synth::setModulatorAttribute (int chainType, int modulatorIndex, int attrib
     const auto set = [&] (int index, float newValue)
     {
         if (isOnAudioThread())
-            ApiHelpers::ScriptedChanges::setUnnoticed (*modulator, index, newValue);
+            ApiHelpers::ModuleNumbers::set (*modulator, index, newValue);
         else
             getScriptProcessor()->getModuleHandler().getChanges (*modulator)->set (index, newValue);
     };

@@ -130,12 +130,6 @@ void Synth::takeBackSettings()
 
     if (hasSetClock)
         setClockSpeed (0);
-
-    // A person may have turned one since.
-    for (int i = 0; i < MacroControlBroadcaster::numMacros; ++i)
-        if (const auto& macro = macros[static_cast<size_t> (i)]; macro.isSet)
-            if (auto& chain = dynamic_cast<ModulatorSynthChain&> (*owner); chain.getMacroControlData (i)->getCurrentValue() == macro.byScript)
-                chain.setMacroControl (i, macro.before, juce::sendNotification);
 }
 
 } // namespace orva::ScriptingApi

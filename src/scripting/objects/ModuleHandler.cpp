@@ -115,7 +115,10 @@ void ModuleHandler::removeModule (Processor* module)
 
     if (chain != nullptr && std::erase (addedModules, module) == 0 && ScriptedChanges::areRemembered)
     {
-        ScriptedChanges::takeBack ({ getChanges (*module) }, *waitingStates);
+        const auto itsChanges = getChanges (*module);
+        itsChanges->takeBack();
+        itsChanges->giveBack (true);
+
         int index = 0;
 
         while (index < chain->getHandler()->getNumProcessors() && chain->getHandler()->getProcessor (index) != module)
@@ -160,7 +163,7 @@ ScriptedChanges::Ptr ModuleHandler::getChanges (Processor& module)
     const juce::ScopedLock lock (changesLock);
     std::erase_if (changes, [] (auto& c) { return c->getModule() == nullptr; });
     const auto found = std::find_if (changes.begin(), changes.end(), [&] (auto& c) { return c->getModule() == &module; });
-    return found != changes.end() ? *found : changes.emplace_back (std::make_shared<ScriptedChanges> (module, waitingStates));
+    return found != changes.end() ? *found : changes.emplace_back (ScriptedChanges::of (module));
 }
 
 bool ModuleHandler::isTiedTo (const ModuleHandler& other) const
@@ -171,11 +174,11 @@ bool ModuleHandler::isTiedTo (const ModuleHandler& other) const
 
     return reaches (own, other) || reaches (others, *this) || std::any_of (own.begin(), own.end(), [&] (auto& c)
     {
-        return std::any_of (others.begin(), others.end(), [&] (auto& o) { return (c->hasChanged() || o->hasChanged()) && o->getModule() == c->getModule(); });
+        return c->hasChanged() && std::find (others.begin(), others.end(), c) != others.end();
     });
 }
 
-void ModuleHandler::keepChangesOfLastRun()
+void ModuleHandler::keepModulesOfLastRun()
 {
     const juce::ScopedLock lock (changesLock);
     changes.insert (changes.end(), changesOfLastRun.begin(), changesOfLastRun.end());
@@ -187,9 +190,8 @@ void ModuleHandler::forgetChanges()
     changes.clear();
 }
 
-std::shared_ptr<WaitingStates> ModuleHandler::takeBackChanges (const std::vector<ModuleHandler*>& scripts)
+std::vector<ScriptedChanges::Ptr> ModuleHandler::takeBackChanges (const std::vector<ModuleHandler*>& scripts)
 {
-    const auto waiting = std::make_shared<WaitingStates>();
     std::vector<ScriptedChanges::Ptr> all;
 
     for (auto* script : scripts)
@@ -206,11 +208,12 @@ std::shared_ptr<WaitingStates> ModuleHandler::takeBackChanges (const std::vector
         const juce::ScopedLock lock (script->changesLock);
         all.insert (all.end(), script->changes.begin(), script->changes.end());
         script->changesOfLastRun = std::exchange (script->changes, {});
-        script->waitingStates = waiting;
     }
 
-    ScriptedChanges::takeBack (std::move (all), *waiting);
-    return waiting;
+    for (const auto& c : all)
+        c->takeBack();
+
+    return all;
 }
 
 } // namespace orva::ApiHelpers

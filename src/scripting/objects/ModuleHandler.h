@@ -40,13 +40,12 @@ public:
         them has changed. */
     bool isTiedTo (const ModuleHandler&) const;
 
-    /** Before scripts run anew: takes away what they have added, puts back what they have removed, and sets back what they have changed.
-        Call `restoreAll` when they have run. */
-    static std::shared_ptr<WaitingStates> takeBackChanges (const std::vector<ModuleHandler*>&);
+    /** Before scripts run anew: takes away what they have added, puts back what they have removed, and takes back what they have changed.
+        Call `giveBack` of each when they have run. */
+    static std::vector<ScriptedChanges::Ptr> takeBackChanges (const std::vector<ModuleHandler*>&);
 
-    /** Call it for all scripts that have run together when one has failed. Then the changes of the last run are still owed: what somebody has
-        drawn since isn't how the next one finds the module. */
-    void keepChangesOfLastRun();
+    /** For all scripts that have run together when one has failed: it may not have come to these modules. */
+    void keepModulesOfLastRun();
 
     /** The modules have got another state, which is not the script's. */
     void forgetChanges();
@@ -66,8 +65,7 @@ private:
     std::vector<WeakReference<Processor>> addedModules;     // used with the script lock held, as the next one
     std::vector<RemovedModule> removedModules;              // of the instrument
     const juce::CriticalSection changesLock;
-    std::vector<ScriptedChanges::Ptr> changes, changesOfLastRun;    // one for each module
-    std::shared_ptr<WaitingStates> waitingStates = std::make_shared<WaitingStates>();
+    std::vector<ScriptedChanges::Ptr> changes, changesOfLastRun;    // of all modules that the script knows
 
     JUCE_DECLARE_NON_COPYABLE (ModuleHandler)
 };

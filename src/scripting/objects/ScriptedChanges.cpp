@@ -1,109 +1,49 @@
 #include "scripting/objects/ScriptedChanges.h"
 #include <algorithm>
-#include <optional>
+#include <map>
 #include <set>
 #include "core/controller/MainController.h"
-#include "core/modulation/Modulation.h"
-#include "core/tree/ScriptModule.h"
-#include "sampler/ModulatorSampler.h"
+#include "scripting/objects/ModuleNumbers.h"
+#include "scripting/objects/ScriptedSampler.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ApiHelpers
 {
 
-static float getSetting (const Processor& module, int index)
+static ScriptedChanges::Ptr createChanges (Processor& module)
 {
-    switch (index)
-    {
-        case Processor::Bypass:     return module.isBypassed() ? 1.0f : 0.0f;
-        case Processor::Intensity:  return dynamic_cast<const Modulation&> (module).getIntensity();
+    if (auto* sampler = dynamic_cast<ModulatorSampler*> (&module))
+        return std::make_shared<ScriptedSampler> (*sampler);
 
-        case ScriptedChanges::CyclesGroups:
-            return dynamic_cast<const ModulatorSampler&> (module).isRoundRobinCycling() ? 1.0f : 0.0f;
-
-        default:                    return module.getAttribute (index);
-    }
+    return std::make_shared<ScriptedChanges> (module);
 }
 
-void ScriptedChanges::setUnnoticed (Processor& module, int index, float value)
+ScriptedChanges::Ptr ScriptedChanges::of (Processor& module)
 {
-    switch (index)
-    {
-        case Processor::Bypass:
-            module.setBypassed (value > 0.5f, juce::sendNotification);
-            break;
+    if (! areRemembered)
+        return createChanges (module);
 
-        case Processor::Intensity:
-            if (auto* modulation = dynamic_cast<Modulation*> (&module))
-                modulation->setIntensity (value);
+    static juce::CriticalSection lock;
+    static std::map<const Processor*, std::weak_ptr<ScriptedChanges>> all;
 
-            break;
+    const juce::ScopedLock sl (lock);
+    std::erase_if (all, [] (auto& known) { return known.second.expired(); });
+    auto changes = all[&module].lock();
 
-        case ScriptedChanges::CyclesGroups:
-            dynamic_cast<ModulatorSampler&> (module).setUseRoundRobinCycling (value > 0.5f);
-            break;
+    // Another module may have had this address.
+    if (changes == nullptr || changes->getModule() != &module)
+        all[&module] = changes = createChanges (module);
 
-        default:
-            return module.setAttribute (index, value, juce::sendNotification);
-    }
-
-    module.sendChangeMessage();
+    return changes;
 }
 
-static bool isSampler (const Processor& module)     { return dynamic_cast<const ModulatorSampler*> (&module) != nullptr; }
-
-static bool isOnAudioThread (const Processor& module)
+ScriptedChanges::ScriptedChanges (Processor& m) : module (&m)
 {
-    return module.getMainController()->getKillStateHandler().getCurrentThread() == KillStateHandler::TargetThread::AudioThread;
-}
-
-/** Without the controls of scripts, which are compiled together with whoever turns them. */
-static int countLastingAttributes (const Processor& module)
-{
-    const auto* script = dynamic_cast<const ProcessorWithScriptingContent*> (&module);
-    return script != nullptr && script->asJavascriptProcessor() != nullptr ? script->getAttributeOfControl (0) : getNumAttributes (module);
-}
-
-//==============================================================================
-ScriptedChanges::ScriptedChanges (Processor& m, std::shared_ptr<WaitingStates> waiting) : module (&m), waitingStates (std::move (waiting))
-{
-    std::vector<int> indexes { Processor::Bypass };
-
-    if (dynamic_cast<const Modulation*> (&m) != nullptr)
-        indexes.push_back (Processor::Intensity);
-
-    if (isSampler (m))
-        indexes.push_back (CyclesGroups);
-
-    for (int i = 0, number = countLastingAttributes (m); i < number; ++i)
-        indexes.push_back (i);
-
-    settings = std::vector<Setting> (indexes.size());
+    const auto indexes = ModuleNumbers::findAll (m);
+    numbers = std::vector<Number> (indexes.size());
 
     for (size_t i = 0; i < indexes.size(); ++i)
-        settings[i].index = indexes[i];
-}
-
-static juce::uint32 countChange()
-{
-    static std::atomic<juce::uint32> numChanges { 0 };
-    return ++numChanges;
-}
-
-void ScriptedChanges::rememberSettings (const Processor& target)
-{
-    if (hasChanged())
-        return;
-
-    const juce::SpinLock::ScopedLockType lock (firstChangeLock);
-
-    if (hasChanged())
-        return;
-
-    for (auto& setting : settings)
-        setting.before = getSetting (target, setting.index);
-
-    firstChange = countChange();
+        numbers[i].index = indexes[i];
 }
 
 void ScriptedChanges::set (int index, float value)
@@ -116,105 +56,93 @@ void ScriptedChanges::set (int index, float value)
     if (index == Processor::Enabled)
         return set (Processor::Bypass, value < 0.5f ? 1.0f : 0.0f);
 
-    if (! areRemembered)
-        return setUnnoticed (*target, index, value);
+    const ScopedChange change (*this, *target, false);
+    ModuleNumbers::set (*target, index, value);
 
-    std::optional<ScopedChange> changeOfOthers;
-
-    if (isOnAudioThread (*target))
-        rememberSettings (*target);
-    else
-        changeOfOthers.emplace (*this, *target, false);
-
-    setUnnoticed (*target, index, value);
-
-    for (auto& setting : settings)
-        if (setting.index == index)
-        {
-            setting.byScript = getSetting (*target, index);
-            setting.isSet = true;
-        }
-
-    if (const auto* script = dynamic_cast<ProcessorWithScriptingContent*> (target))
+    if (const auto* script = dynamic_cast<ProcessorWithScriptingContent*> (target); script != nullptr && areRemembered)
         script->controlWasSetByOther (index - script->getAttributeOfControl (0));
 }
 
 //==============================================================================
-ScriptedChanges::Part::Part (const juce::ValueTree& state, const juce::Identifier& n)
-    : name (n), property (state[n]), tree (state.getChildWithName (n).createCopy()) {}
+static const juce::Identifier modulesBelow ("ChildProcessors");
 
-void ScriptedChanges::Part::copyTo (juce::ValueTree& state) const
+/** Their values may be others: scripts also change these modules themselves. */
+static bool hasSameModules (const juce::ValueTree& state, const juce::ValueTree& other)
 {
-    state.removeProperty (name, nullptr);
-    state.removeChild (state.getChildWithName (name), nullptr);
+    const auto modules = state.getChildWithName (modulesBelow), others = other.getChildWithName (modulesBelow);
 
-    if (! property.isVoid())
-        state.setProperty (name, property, nullptr);
-
-    if (tree.isValid())
-        state.appendChild (tree.createCopy(), nullptr);
+    return std::equal (modules.begin(), modules.end(), others.begin(), others.end(), [] (const auto& a, const auto& b)
+    {
+        return a["ID"] == b["ID"] && a["Type"] == b["Type"] && hasSameModules (a, b);
+    });
 }
 
-bool ScriptedChanges::Part::operator== (const Part& other) const
-{
-    return property == other.property && tree.isEquivalentTo (other.tree);
-}
-
-/** Those of the second one. Attributes are numbers, and set back one by one. */
-std::vector<ScriptedChanges::Part> ScriptedChanges::findDifferences (const juce::ValueTree& state, const juce::ValueTree& newState)
+bool ScriptedChanges::copyDifferences (const juce::ValueTree& state, const juce::ValueTree& changedState, juce::ValueTree& target)
 {
     std::set<juce::Identifier> names;
 
-    for (const auto* s : { &state, &newState })
+    for (const auto* s : { &state, &changedState })
     {
         for (int i = 0; i < s->getNumProperties(); ++i)
-            if (const auto name = s->getPropertyName (i); ! (*s)[name].isDouble() && ! (*s)[name].isBool())
+            if (const auto name = s->getPropertyName (i); ! (*s)[name].isDouble() && name.toString() != "Bypassed")
                 names.insert (name);
 
-        for (const auto& child : *s)
-            names.insert (child.getType());
+        for (const auto& part : *s)
+            names.insert (part.getType());
     }
 
-    std::vector<Part> parts;
+    std::erase_if (names, [&] (auto& name)
+    {
+        return state[name] == changedState[name]
+            && (name == modulesBelow ? hasSameModules (state, changedState) : state.getChildWithName (name).isEquivalentTo (changedState.getChildWithName (name)));
+    });
 
     for (const auto& name : names)
-        if (Part part (newState, name); ! (part == Part (state, name)))
-            parts.push_back (std::move (part));
+    {
+        target.removeProperty (name, nullptr);
+        target.removeChild (target.getChildWithName (name), nullptr);
 
-    return parts;
+        if (changedState.hasProperty (name))
+            target.setProperty (name, changedState[name], nullptr);
+
+        if (const auto part = changedState.getChildWithName (name); part.isValid())
+            target.appendChild (part.createCopy(), nullptr);
+    }
+
+    return ! names.empty();
 }
 
-juce::ValueTree ScriptedChanges::exportState (const Processor& target) const
+/** Where no script has changed the data yet, it is found as it is now. */
+void ScriptedChanges::findData (const juce::ValueTree& present)
 {
-    return waitingStates->complete (target, target.exportState (false));
+    auto nowFound = present.createCopy(), nowLeft = present.createCopy();
+    copyDifferences (left, found, nowFound);
+    copyDifferences (found, left, nowLeft);
+    found = nowFound;
+    left = nowLeft;
 }
 
-ScriptedChanges::ScopedChange::ScopedChange (ScriptedChanges& c, const Processor& m, bool ofData) : changes (c), module (m)
+ScriptedChanges::ScopedChange::ScopedChange (ScriptedChanges& c, Processor& m, bool ofData) : changes (c), target (m)
 {
     if (! areRemembered)
         return;
 
-    changes.rememberSettings (module);
+    changes.changed = true;
 
-    for (size_t i = 0; i < std::min (settings.size(), changes.settings.size()); ++i)
-        settings[i] = getSetting (module, changes.settings[i].index);
+    for (size_t i = 0; i < std::min (numbers.size(), changes.numbers.size()); ++i)
+        numbers[i] = ModuleNumbers::get (target, changes.numbers[i].index);
 
     if (! ofData)
         return;
 
-    // A map is too large to be compared with each change, and in a slot all belongs to its effect.
-    if (isOnAudioThread (module) || isSampler (module) || module.isFilledByUser())
+    if (target.getMainController()->getKillStateHandler().isOnAudioThread())
+    {
         changes.ownsAllData = true;
-    else
-        state = changes.exportState (module);
-
-    if (changes.firstDataChange != 0)
         return;
+    }
 
-    if (! isOnAudioThread (module))
-        changes.stateBefore = state.isValid() ? state : changes.exportState (module);
-
-    changes.firstDataChange = countChange();
+    changes.dataWillChange (target);
+    state = changes.exportData (target);
 }
 
 ScriptedChanges::ScopedChange::~ScopedChange()
@@ -222,35 +150,42 @@ ScriptedChanges::ScopedChange::~ScopedChange()
     if (! areRemembered)
         return;
 
-    for (size_t i = 0; i < std::min (settings.size(), changes.settings.size()); ++i)
+    for (size_t i = 0; i < std::min (numbers.size(), changes.numbers.size()); ++i)
     {
-        auto& setting = changes.settings[i];
+        auto& number = changes.numbers[i];
 
-        if (const auto present = getSetting (module, setting.index); present != settings[i])
+        if (const auto present = ModuleNumbers::get (target, number.index); present != numbers[i])
         {
-            setting.byScript = present;
-            setting.isSet = true;
+            if (! number.isChanged.exchange (true))
+                number.found = numbers[i];
+
+            number.left = present;
         }
     }
 
-    if (state.isValid())
-        for (auto& part : findDifferences (state, module.exportState (false)))
-        {
-            std::erase_if (changes.partsByScript, [&] (auto& p) { return p.name == part.name; });
-            changes.partsByScript.push_back (std::move (part));
-        }
+    if (! state.isValid())
+        return;
+
+    const auto changedState = changes.exportData (target);
+    const juce::ScopedLock sl (changes.lock);
+    changes.findData (state);
+    copyDifferences (state, changedState, changes.left);
 }
 
 void ScriptedChanges::prepareForAudioThread()
 {
-    if (const auto* target = getModule(); target != nullptr && areRemembered && firstDataChange == 0)
-        stateBefore = exportState (*target);
+    if (const auto* target = getModule(); target != nullptr && areRemembered)
+    {
+        const auto state = exportData (*target);
+        const juce::ScopedLock sl (lock);
+        findData (state);
+    }
 }
 
 void ScriptedChanges::takeOverData()
 {
-    change ([] (Processor&) {});
-    ownsAllData = true;
+    prepareForAudioThread();
+    ownsAllData = changed = true;
 }
 
 void ScriptedChanges::rememberModulesBelow()
@@ -259,210 +194,64 @@ void ScriptedChanges::rememberModulesBelow()
         modulesBefore = target->exportAsValueTree();
 }
 
-void ScriptedChanges::restoreWaitingMap() const
-{
-    if (const auto* target = getModule(); target != nullptr && ! isOnAudioThread (*target))
-        waitingStates->restoreMap (*target);
-}
-
-void ScriptedChanges::loadSampleMap (const PoolHelpers::Reference& reference)
-{
-    change ([&] (Processor& target)
-    {
-        if (! waitingStates->replaceMap (target, reference.getReferenceText()))
-            dynamic_cast<ModulatorSampler&> (target).loadSampleMap (reference);
-    });
-}
-
 //==============================================================================
-void ScriptedChanges::takeBack (std::vector<Ptr> all, WaitingStates& waiting)
+void ScriptedChanges::takeBack()
 {
-    std::erase_if (all, [] (auto& c) { return ! c->hasChanged(); });
-    std::sort (all.begin(), all.end(), [] (auto& a, auto& b) { return a->firstChange < b->firstChange; });
+    auto* target = getLiveModule();
 
-    while (! all.empty())
-    {
-        auto* target = all.front()->getLiveModule();        // none if it has gone with the effect of a slot
-        const auto end = std::stable_partition (all.begin(), all.end(), [=] (auto& c) { return c->getModule() == target; });
-
-        if (target != nullptr)
-            takeBack (*target, { all.begin(), end }, waiting);
-
-        all.erase (all.begin(), end);
-    }
-}
-
-void ScriptedChanges::takeBack (Processor& target, std::span<const Ptr> changes, WaitingStates& waiting)
-{
-    // All are compared before any changes: one may say what others mean.
-    std::vector<const Setting*> changed;
-
-    for (size_t i = 0; i < changes.front()->settings.size(); ++i)
-    {
-        const auto& setting = changes.front()->settings[i];
-        const auto present = getSetting (target, setting.index);
-        const auto isByScript = [=] (auto& c) { return i < c->settings.size() && c->settings[i].isSet && c->settings[i].byScript == present; };
-
-        if (present != setting.before && std::any_of (changes.begin(), changes.end(), isByScript))
-            changed.push_back (&setting);
-    }
-
-    takeBackData (target, changes, waiting);
-
-    for (const auto* setting : changed)
-        setUnnoticed (target, setting->index, setting->before);
-}
-
-static void restoreIfChanged (Processor& module, const juce::ValueTree& state)
-{
-    if (! state.isEquivalentTo (module.exportState (false)))
-        module.restoreState (state);
-}
-
-/** Attributes are set back one by one, but for those that a sample map sets: they belong to it. */
-static juce::ValueTree withPresentAttributes (juce::ValueTree state, const juce::ValueTree& present)
-{
-    for (int i = 0; i < present.getNumProperties(); ++i)
-        if (const auto name = present.getPropertyName (i); (present[name].isDouble() || present[name].isBool()) && ! ModulatorSampler::isDecidedByMap (name))
-            state.setProperty (name, present[name], nullptr);
-
-    return state;
-}
-
-static const juce::Identifier modulesBelow ("ChildProcessors");
-
-static bool hasSameModules (const juce::ValueTree& state, const juce::ValueTree& other)
-{
-    const auto modules = state.getChildWithName (modulesBelow), others = other.getChildWithName (modulesBelow);
-    return state["ID"] == other["ID"] && state["Type"] == other["Type"] && modules.getNumChildren() == others.getNumChildren()
-        && std::equal (modules.begin(), modules.end(), others.begin(), hasSameModules);
-}
-
-void ScriptedChanges::takeBackData (Processor& target, std::span<const Ptr> changes, WaitingStates& waiting)
-{
-    const ScriptedChanges* first = nullptr;
-
-    for (const auto& c : changes)
-        if (c->firstDataChange != 0 && c->stateBefore.isValid() && (first == nullptr || c->firstDataChange < first->firstDataChange))
-            first = c.get();
-
-    if (first == nullptr)
+    if (! changed.exchange (false) || target == nullptr)
         return;
 
-    const auto present = target.exportState (false);
-    auto wanted = present.createCopy();
+    // All are compared before any changes: one may say what others mean.
+    std::vector<const Number*> unturned;
 
-    if (isSampler (target))
-    {
-        wanted = withPresentAttributes (ModulatorSampler::withMapOf (first->stateBefore, present), present);
-        waiting.add (target, first->stateBefore);
-    }
-    else if (target.isFilledByUser())
-    {
-        wanted = first->stateBefore;        // with the modules below
-    }
+    for (auto& number : numbers)
+        if (number.isChanged.exchange (false) && ModuleNumbers::get (*target, number.index) == number.left)
+            unturned.push_back (&number);
+
+    drawn = exportData (*target);
+
+    if (ownsAllData.exchange (false) && found.isValid())
+        left = drawn;
     else
+        findData (drawn);
+
+    auto wanted = drawn.createCopy();
+    auto isChanged = copyDifferences (drawn, found, wanted);
+    leftByLastRun = std::exchange (left, found.createCopy());
+
+    if (modulesBefore.isValid())
     {
-        const auto ownsAll = std::any_of (changes.begin(), changes.end(), [] (auto& c) { return c->ownsAllData.load(); });
-        juce::ValueTree drawn ("Parts");
+        if (! hasSameModules (modulesBefore, target->exportAsValueTree()))
+            target->restoreFromValueTree (modulesBefore);
 
-        for (const auto& part : findDifferences (first->stateBefore, present))
-        {
-            auto isScripted = ownsAll, isDrawn = ! ownsAll;
-
-            for (const auto& c : changes)
-                for (const auto& byScript : c->partsByScript)
-                    if (byScript.name == part.name)
-                    {
-                        isScripted = true;
-                        isDrawn = isDrawn && ! (byScript == part);
-                    }
-
-            if (isScripted)
-                Part (first->stateBefore, part.name).copyTo (wanted);
-
-            if (isScripted && isDrawn)
-                part.copyTo (drawn);
-        }
-
-        if (drawn.getNumProperties() + drawn.getNumChildren() > 0)
-            waiting.add (target, drawn);
+        wanted.removeChild (wanted.getChildWithName (modulesBelow), nullptr);
+        wanted.appendChild (modulesBefore.getChildWithName (modulesBelow).createCopy(), nullptr);
+        isChanged = true;
     }
 
-    if (const auto c = std::find_if (changes.begin(), changes.end(), [] (auto& ch) { return ch->modulesBefore.isValid(); }); c != changes.end() && ! target.isFilledByUser())
-    {
-        if (! hasSameModules ((*c)->modulesBefore, target.exportAsValueTree()))
-            target.restoreFromValueTree ((*c)->modulesBefore);
+    if (isChanged)
+        restoreData (*target, wanted);
 
-        wanted.appendChild ((*c)->modulesBefore.getChildWithName (modulesBelow).createCopy(), nullptr);
+    for (const auto* number : unturned)
+        ModuleNumbers::set (*target, number->index, number->found);
+
+    modulesBefore = {};
+}
+
+void ScriptedChanges::giveBack (bool hasSucceeded)
+{
+    if (auto* target = getLiveModule(); target != nullptr && drawn.isValid())
+        if (auto wanted = exportData (*target); copyDifferences (leftByLastRun, drawn, wanted))
+            restoreData (*target, wanted);
+
+    if (! hasSucceeded)
+    {
+        copyDifferences (drawn, leftByLastRun, left);
+        changed = true;
     }
 
-    restoreIfChanged (target, wanted);
-}
-
-//==============================================================================
-void WaitingStates::restore (Processor& module, const juce::ValueTree& state)
-{
-    const auto present = module.exportState (false);
-
-    if (isSampler (module))
-        return restoreIfChanged (module, withPresentAttributes (ModulatorSampler::withMapOf (present, state), present));
-
-    auto wanted = present.createCopy();
-
-    for (const auto& part : ScriptedChanges::findDifferences ({}, state))
-        part.copyTo (wanted);
-
-    restoreIfChanged (module, wanted);
-}
-
-void WaitingStates::add (Processor& module, const juce::ValueTree& state)
-{
-    const juce::ScopedLock sl (lock);
-    states.push_back ({ &module, state });
-}
-
-WaitingStates::Waiting WaitingStates::take (const Processor* module)
-{
-    const juce::ScopedLock sl (lock);
-    const auto found = std::find_if (states.begin(), states.end(), [=] (auto& s) { return module == nullptr || s.module.get() == module; });
-
-    if (found == states.end())
-        return {};
-
-    const auto result = *found;
-    states.erase (found);
-    return result;
-}
-
-juce::ValueTree WaitingStates::complete (const Processor& module, const juce::ValueTree& presentState) const
-{
-    const juce::ScopedLock sl (lock);
-    const auto found = std::find_if (states.begin(), states.end(), [&] (auto& s) { return s.module.get() == &module; });
-    return found != states.end() && isSampler (module) ? ModulatorSampler::withMapOf (presentState, found->state) : presentState;
-}
-
-void WaitingStates::restoreMap (const Processor& sampler)
-{
-    if (const auto waiting = take (&sampler); waiting.module != nullptr)
-        restore (*waiting.module, waiting.state);
-}
-
-bool WaitingStates::replaceMap (const Processor& sampler, const juce::String& reference)
-{
-    const auto waiting = take (&sampler);
-
-    if (waiting.module != nullptr)
-        restore (*waiting.module, { "Map", { { "SampleMapID", reference } } });
-
-    return waiting.module != nullptr;
-}
-
-void WaitingStates::restoreAll()
-{
-    for (auto next = take (nullptr); next.state.isValid(); next = take (nullptr))
-        if (next.module != nullptr && ! next.module->isPendingDelete())
-            restore (*next.module, next.state);
+    leftByLastRun = drawn = {};
 }
 
 } // namespace orva::ApiHelpers

@@ -54,7 +54,7 @@ void ScriptingSamplerSound::setProperty (ModulatorSamplerSound& sound, const juc
 }
 
 //==============================================================================
-ScriptingSamplerSound::ScriptingSamplerSound (ProcessorWithScriptingContent* p, ApiHelpers::ScriptedChanges::Ptr c, ModulatorSamplerSound::Ptr newSound)
+ScriptingSamplerSound::ScriptingSamplerSound (ProcessorWithScriptingContent* p, ApiHelpers::ScriptedSampler::Ptr c, ModulatorSamplerSound::Ptr newSound)
     : ConstScriptingObject (p, p->asProcessor(), numProperties), changes (std::move (c)), sound (std::move (newSound))
 {
     addPropertyConstants (*this);
@@ -84,7 +84,7 @@ bool ScriptingSamplerSound::canWorkOnSound() const
 void ScriptingSamplerSound::setFromJSON (const juce::var& properties)
 {
     if (auto* object = properties.getDynamicObject(); object != nullptr && canWorkOnSound())
-        changes->change ([&] (Processor&)
+        changes->changeMap ([&] (ModulatorSampler&)
         {
             for (const auto& property : object->getProperties())
                 setProperty (*sound, property.name, property.value);
@@ -100,7 +100,7 @@ juce::var ScriptingSamplerSound::get (int propertyIndex) const
 void ScriptingSamplerSound::set (int propertyIndex, const juce::var& newValue)
 {
     if (canWorkOnSound())
-        changes->change ([&] (Processor&) { setProperty (*sound, getPropertyId (propertyIndex), newValue); });
+        changes->changeMap ([&] (ModulatorSampler&) { setProperty (*sound, getPropertyId (propertyIndex), newValue); });
 }
 
 //==============================================================================
@@ -111,7 +111,7 @@ bool ScriptingSamplerSound::changeSamples (Change&& change)
         return false;
 
     const ApiHelpers::ScopedSilence silence (*getScriptProcessor()->getController(), getScriptProcessor()->asJavascriptProcessor());
-    changes->change ([&] (Processor& module) { change (static_cast<ModulatorSampler&> (module)); });
+    changes->changeMap (change);
     return true;
 }
 
@@ -205,82 +205,105 @@ namespace
         }
 
         juce::TemporaryFile temporary;
+        const StreamingSamplerSound::Ptr source;
     };
+
+    struct NewAudio
+    {
+        std::vector<const float*> channels;
+        int length = -1;
+    };
+
+    /** What is wrong is thrown as a juce::String, here and below. */
+    NewAudio readBuffers (const juce::var& buffers)
+    {
+        const auto* list = buffers.getArray();
+
+        if (list == nullptr)
+            throw juce::String ("You need to pass in an array of buffers.");
+
+        NewAudio audio;
+
+        for (const auto& element : *list)
+        {
+            const auto* buffer = dynamic_cast<VariantBuffer*> (element.getObject());
+
+            if (buffer == nullptr)
+                throw "Invalid channel data at index " + juce::String (audio.channels.size());
+
+            if (const auto size = buffer->buffer.getNumSamples(); audio.length >= 0 && size != audio.length)
+                throw "channel length mismatch: " + juce::String (size) + ", Expected: " + juce::String (audio.length);
+
+            audio.length = buffer->buffer.getNumSamples();
+            audio.channels.push_back (buffer->buffer.getReadPointer (0));
+        }
+
+        return audio;
+    }
+
+    /** One file for each microphone. */
+    std::vector<std::unique_ptr<PreparedSampleFile>> prepareFiles (const ModulatorSamplerSound& sound, const NewAudio& audio)
+    {
+        std::vector<std::unique_ptr<PreparedSampleFile>> files;
+        size_t numUsedChannels = 0;
+
+        for (int i = 0; i < sound.getNumMicPositions(); ++i)
+        {
+            const auto source = sound.holdStreamingSound (i);
+
+            if (source != nullptr && source->isMonolithic())
+                throw juce::String ("Can't write to monolith files");
+
+            const auto reader = source != nullptr ? source->createReader() : nullptr;
+
+            if (reader == nullptr)
+                throw "Error writing sample " + (source != nullptr ? source->getPathOrName() : juce::String());
+
+            if (numUsedChannels + reader->numChannels > audio.channels.size())
+                throw juce::String ("Channel amount doesn't match.");
+
+            files.push_back (std::unique_ptr<PreparedSampleFile> (new PreparedSampleFile { juce::TemporaryFile (juce::File (source->getPathOrName())), source }));
+
+            if (! files.back()->write (*reader, audio.channels.data() + numUsedChannels, audio.length))
+                throw "Error writing sample " + source->getPathOrName();
+
+            numUsedChannels += reader->numChannels;
+        }
+
+        if (numUsedChannels != audio.channels.size())
+            throw juce::String ("Channel amount doesn't match.");
+
+        return files;
+    }
 }
 
 bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
 {
     const auto* module = changes != nullptr ? dynamic_cast<const ModulatorSampler*> (changes->getModule()) : nullptr;
-    const auto* list = buffers.getArray();
-
-    const auto fail = [] (const auto& makeText)
-    {
-        reportObjectError (makeText);
-        return false;
-    };
 
     if (! canWorkOnSound() || module == nullptr)
         return false;
 
-    if (list == nullptr)
-        return fail ([] { return "You need to pass in an array of buffers."; });
-
-    std::vector<const float*> channels;
-    int length = -1;
-
-    for (const auto& element : *list)
-    {
-        const auto* buffer = dynamic_cast<VariantBuffer*> (element.getObject());
-
-        if (buffer == nullptr)
-            return fail ([&] { return "Invalid channel data at index " + juce::String (channels.size()); });
-
-        if (const auto size = buffer->buffer.getNumSamples(); length >= 0 && size != length)
-            return fail ([=] { return "channel length mismatch: " + juce::String (size) + ", Expected: " + juce::String (length); });
-
-        length = buffer->buffer.getNumSamples();
-        channels.push_back (buffer->buffer.getReadPointer (0));
-    }
-
     std::vector<std::unique_ptr<PreparedSampleFile>> files;
-    std::vector<StreamingSamplerSound::Ptr> sources;
-    size_t numUsedChannels = 0;
 
-    for (int i = 0; i < sound->getNumMicPositions(); ++i)
+    try
     {
-        const auto source = sound->holdStreamingSound (i);
-
-        if (source != nullptr && source->isMonolithic())
-            return fail ([] { return "Can't write to monolith files"; });
-
-        const auto reader = source != nullptr ? source->createReader() : nullptr;
-
-        if (reader == nullptr)
-            return fail ([&] { return "Error writing sample " + (source != nullptr ? source->getPathOrName() : juce::String()); });
-
-        if (numUsedChannels + reader->numChannels > channels.size())
-            return fail ([] { return "Channel amount doesn't match."; });
-
-        files.push_back (std::unique_ptr<PreparedSampleFile> (new PreparedSampleFile { juce::TemporaryFile (juce::File (source->getPathOrName())) }));
-        sources.push_back (source);
-
-        if (! files.back()->write (*reader, channels.data() + numUsedChannels, length))
-            return fail ([&] { return "Error writing sample " + source->getPathOrName(); });
-
-        numUsedChannels += reader->numChannels;
+        files = prepareFiles (*sound, readBuffers (buffers));
     }
-
-    if (numUsedChannels != channels.size())
-        return fail ([] { return "Channel amount doesn't match."; });
+    catch (const juce::String& mistake)
+    {
+        reportObjectError ([&] { return mistake; });
+        return false;
+    }
 
     // Nothing plays or reads the old files while they are replaced.
     const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());
     auto allReplaced = true;
 
-    for (size_t i = 0; i < files.size(); ++i)
+    for (const auto& file : files)
     {
-        sources[i]->closeUnusedFile();
-        allReplaced = files[i]->temporary.overwriteTargetFileWithTemporary() && allReplaced;
+        file->source->closeUnusedFile();
+        allReplaced = file->temporary.overwriteTargetFileWithTemporary() && allReplaced;
     }
 
     // Others that play the same files hear of it then.

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "sampler/ModulatorSampler.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
-#include "scripting/objects/ScriptedChanges.h"
+#include "scripting/objects/ScriptedSampler.h"
 
 namespace orva::ScriptingObjects
 {
@@ -15,7 +14,7 @@ class ScriptingSamplerSound : public ConstScriptingObject
 {
 public:
     /** The changes are those of its sampler. */
-    ScriptingSamplerSound (ProcessorWithScriptingContent*, ApiHelpers::ScriptedChanges::Ptr, ModulatorSamplerSound::Ptr);
+    ScriptingSamplerSound (ProcessorWithScriptingContent*, ApiHelpers::ScriptedSampler::Ptr, ModulatorSamplerSound::Ptr);
 
     juce::Identifier getObjectName() const override     { return "Sample"; }
     juce::String getDebugDataType() const override      { return "Sample"; }
@@ -56,7 +55,7 @@ private:
     template <typename Change>
     bool changeSamples (Change&&);
 
-    const ApiHelpers::ScriptedChanges::Ptr changes;
+    const ApiHelpers::ScriptedSampler::Ptr changes;
     const ModulatorSamplerSound::Ptr sound;
 };
 

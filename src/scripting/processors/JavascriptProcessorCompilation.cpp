@@ -180,7 +180,7 @@ void JavascriptProcessor::runAnew (std::vector<JavascriptProcessor*> scripts)
 
     auto& samples = mainController->getSampleManager();
     samples.holdPreloadBack();
-    const auto waitingStates = ApiHelpers::ModuleHandler::takeBackChanges (handlers);
+    const auto changes = ApiHelpers::ModuleHandler::takeBackChanges (handlers);
     std::erase_if (scripts, [] (auto* script) { return script->getTaskProcessor()->isPendingDelete(); });       // another one had added it
 
     for (auto* script : scripts)
@@ -193,11 +193,15 @@ void JavascriptProcessor::runAnew (std::vector<JavascriptProcessor*> scripts)
         script->runIfWaiting();
 
     runCallbacksInOrder (scripts);
-    waitingStates->restoreAll();
 
-    if (std::any_of (scripts.begin(), scripts.end(), [] (auto* script) { return ! script->compiled; }))
+    const auto haveSucceeded = std::all_of (scripts.begin(), scripts.end(), [] (auto* script) { return script->compiled; });
+
+    for (const auto& ofModule : changes)
+        ofModule->giveBack (haveSucceeded);
+
+    if (! haveSucceeded)
         for (auto* script : scripts)
-            script->getContentPart().moduleHandler.keepChangesOfLastRun();
+            script->getContentPart().moduleHandler.keepModulesOfLastRun();
 
     // Behind all that samplers have been asked for
     mainController->getKillStateHandler().deferToThread (getRootProcessor (mainController), [&samples] (Processor*)
