@@ -232,8 +232,11 @@ TEST_CASE ("A script that was edited and compiled again gives what a new start g
                 if (const auto name = control->getName().toString(); name.startsWithChar ('C') && random.nextInt (4) == 0)
                 {
                     const auto amount = random.nextDouble();
+                    const auto before = control->exportAsValueTree();
                     turn (findScript (*edited), *control, amount);
-                    turned[name] = { control->getObjectName(), amount };
+
+                    if (turned.contains (name) || ! control->exportAsValueTree().isEquivalentTo (before))
+                        turned[name] = { control->getObjectName(), amount };
                 }
 
             for (int numEdits = random.nextInt (4) + 1; --numEdits >= 0;)

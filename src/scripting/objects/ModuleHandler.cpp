@@ -178,12 +178,6 @@ bool ModuleHandler::isTiedTo (const ModuleHandler& other) const
     });
 }
 
-void ModuleHandler::keepModulesOfLastRun()
-{
-    const juce::ScopedLock lock (changesLock);
-    changes.insert (changes.end(), changesOfLastRun.begin(), changesOfLastRun.end());
-}
-
 void ModuleHandler::forgetChanges()
 {
     const juce::ScopedLock lock (changesLock);
@@ -207,7 +201,6 @@ std::vector<ScriptedChanges::Ptr> ModuleHandler::takeBackChanges (const std::vec
 
         const juce::ScopedLock lock (script->changesLock);
         all.insert (all.end(), script->changes.begin(), script->changes.end());
-        script->changesOfLastRun = std::exchange (script->changes, {});
     }
 
     for (const auto& c : all)

@@ -44,9 +44,6 @@ public:
         Call `giveBack` of each when they have run. */
     static std::vector<ScriptedChanges::Ptr> takeBackChanges (const std::vector<ModuleHandler*>&);
 
-    /** For all scripts that have run together when one has failed: it may not have come to these modules. */
-    void keepModulesOfLastRun();
-
     /** The modules have got another state, which is not the script's. */
     void forgetChanges();
 
@@ -65,7 +62,7 @@ private:
     std::vector<WeakReference<Processor>> addedModules;     // used with the script lock held, as the next one
     std::vector<RemovedModule> removedModules;              // of the instrument
     const juce::CriticalSection changesLock;
-    std::vector<ScriptedChanges::Ptr> changes, changesOfLastRun;    // of all modules that the script knows
+    std::vector<ScriptedChanges::Ptr> changes;      // of all modules that the script has known: after a mistake it may not come to them
 
     JUCE_DECLARE_NON_COPYABLE (ModuleHandler)
 };

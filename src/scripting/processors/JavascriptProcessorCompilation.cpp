@@ -194,14 +194,8 @@ void JavascriptProcessor::runAnew (std::vector<JavascriptProcessor*> scripts)
 
     runCallbacksInOrder (scripts);
 
-    const auto haveSucceeded = std::all_of (scripts.begin(), scripts.end(), [] (auto* script) { return script->compiled; });
-
     for (const auto& ofModule : changes)
-        ofModule->giveBack (haveSucceeded);
-
-    if (! haveSucceeded)
-        for (auto* script : scripts)
-            script->getContentPart().moduleHandler.keepModulesOfLastRun();
+        ofModule->giveBack (std::all_of (scripts.begin(), scripts.end(), [] (auto* script) { return script->compiled; }));
 
     // Behind all that samplers have been asked for
     mainController->getKillStateHandler().deferToThread (getRootProcessor (mainController), [&samples] (Processor*)

@@ -50,7 +50,7 @@ juce::String PoolEntryInfo::createText (const PoolHelpers::Reference& reference,
     static constexpr auto lineBreak = "  \n";
     juce::String text;
     text << "### File" << lineBreak
-         << "**File:** " << (reference.isEmbedded() ? "Embedded" : reference.getFile().getFullPathName()) << lineBreak
+         << "**File:** " << (reference.isEmbedded() ? "Embedded" : "`" + reference.getFile().getFullPathName() + "`") << lineBreak
          << "**Reference:** `" << reference.getReferenceText() << "`" << lineBreak
          << "**Hashcode:** " << reference.getHashCode() << lineBreak;
 
