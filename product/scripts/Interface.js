@@ -338,7 +338,7 @@ presetName.setPaintRoutine (function (g)
     drawField (g, this);
     g.setFont ("Oxygen Bold", 15);
     g.setColour (Paint.cream);
-    g.drawText (this.data.name, [24, 0, this.getWidth() - 48, 34]);
+    g.drawText (this.data.name, [30, 0, this.getWidth() - 60, 34]);
     g.setColour (Paint.quiet);
     g.fillTriangle ([this.getWidth() - 22, 15, 9, 6], Math.PI);
 });
