@@ -19,7 +19,7 @@ PhaseFX::PhaseFX (MainController* controller, const juce::String& id) : MasterEf
 
     modChains.addChain (*this, "Phase Modulation");
     modChains.finalise();
-    setChainValueText (PhaseChain, [this] (float v) { return frequencyToText (frequency1 + v * (frequency2 - frequency1)); });
+    setChainValueText (PhaseChain, [this] (float v) { return frequencyToText (juce::jmin (frequency1.get(), frequency2.get()) + v * std::abs (frequency2 - frequency1)); });
 }
 
 //==============================================================================

@@ -161,6 +161,8 @@ TEST_CASE ("Phaser: six all-pass filters with feedback, at a place between the f
     const auto& textOf = player.effect->modChains.getChain (0)->valueToTextConverter;
     CHECK (textOf (0.0f) == "400 Hz");
     CHECK (textOf (1.0f) == "1.6 kHz");
+    player.set (PhaseFX::Frequency1, 3000.0f);
+    CHECK (textOf (1.0f) == "3.0 kHz");
 }
 
 //==============================================================================
