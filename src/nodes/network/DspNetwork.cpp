@@ -1,4 +1,6 @@
 #include "nodes/network/DspNetwork.h"
+#include "base/text/SimilarNames.h"
+#include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
@@ -9,6 +11,17 @@
 
 namespace scriptnode
 {
+
+/** Instruments of other programs may have nodes of their own. Stops at ten, which say enough about a file. */
+static void findUnknownNodes (const juce::ValueTree& tree, juce::StringArray& paths)
+{
+    if (const auto path = tree[PropertyIds::FactoryPath].toString(); tree.hasType (PropertyIds::Node) && findNodeForm (path, false) == nullptr)
+        paths.addIfNotAlreadyThere (path);
+
+    for (const auto& child : tree)
+        if (paths.size() < 10)
+            findUnknownNodes (child, paths);
+}
 
 DspNetwork::DspNetwork (ProcessorWithScriptingContent& module, const juce::ValueTree& tree, bool polyphonic)
     : ScriptNetwork (&module, module.asProcessor(), 0),
@@ -29,6 +42,12 @@ DspNetwork::DspNetwork (ProcessorWithScriptingContent& module, const juce::Value
 
     const NetworkEdit edit (*link);
     rootNode = createNodeFromTree (true, data.getChild (0), true);
+
+    juce::StringArray unknown;
+    findUnknownNodes (data, unknown);
+
+    for (const auto& path : unknown)
+        link->controller.getCodeHandler().writeToConsole ("The graph " + networkId + " lacks a part: there is no node " + path.quoted() + suggestSimilarName (path, getNodePaths()), CodeHandler::Error, module.asProcessor());
 }
 
 DspNetwork::~DspNetwork()

@@ -1,4 +1,5 @@
 #include "base/checked/CheckedInput.h"
+#include "core/controller/CodeHandler.h"
 #include "nodes/Nodes.h"
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/GraphActions.h"
@@ -674,7 +675,7 @@ TEST_CASE ("Damaged graphs load as far as they make sense")
     {
         { "nothing",                {},                                                                                     0 },
         { "an unknown root",        makeNode ("no.such", "root", { makeNode ("core.gain", "gain") }),                       1 },
-        { "no path at all",         makeNode ("", ""),                                                                      0 },
+        { "an unknown, empty path", makeNode ("", ""),                                                                      0 },
         { "an unknown node",        makeNode ("container.chain", "root", { makeNode ("core.", "x"), makeNode ("core.gain", "gain") }), 2 },
         { "100,000 nodes",          makeMany (100000, "gain"),                                                              DspNetwork::maxNodes },
         { "one id for all",         makeMany (1500, ""),                                                                    1501 },
@@ -700,6 +701,10 @@ TEST_CASE ("Damaged graphs load as far as they make sense")
             const auto sound = graph.render (512, 0);
             CHECK (std::isfinite (sound.getMagnitude (0, 512)));
             CHECK (graph.network->copyTree().isValid());
+
+            auto& console = graph.instance.getCodeHandler();
+            console.showWaitingMessages();
+            CHECK (console.getConsoleDocument().getAllContent().contains ("there is no node") == juce::String (c.name).contains ("unknown"));
 
             // The module's script runs
             graph.network->scriptBegins();
