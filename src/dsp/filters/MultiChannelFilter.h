@@ -183,7 +183,7 @@ private:
     {
         for (auto* value : { &frequency, &q, &gain })
         {
-            value->smoother.reset (static_cast<int> (smoothingTime * settings.sampleRate / framesPerRefresh));
+            value->smoother.reset (static_cast<int> (clampSafely (0.0, 1.0e9, smoothingTime * settings.sampleRate / framesPerRefresh)));
             value->jump();
         }
     }

@@ -53,7 +53,7 @@ private:
         bool isStarting = false;                  // it hasn't sounded yet: what its note sets is no change, and doesn't glide
     };
 
-    int getRampLength() const noexcept            { return static_cast<int> (smoothingTime * sampleRate); }
+    int getRampLength() const noexcept            { return static_cast<int> (juce::jlimit (0.0, 1.0e9, smoothingTime * sampleRate)); }
 
     double sampleRate = 0.0, smoothingTime = 0.02;
     VoiceData<Voice, NV> voices;

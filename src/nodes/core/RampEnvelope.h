@@ -43,7 +43,7 @@ private:
         float gate = 0.0f;                                 // what the parameter says, whatever the notes do
     };
 
-    int getRampLength() const noexcept                     { return static_cast<int> (rampTime * sampleRate); }
+    int getRampLength() const noexcept                     { return static_cast<int> (juce::jlimit (0.0, 1.0e9, rampTime * sampleRate)); }
 
     double rampTime = 0.01, sampleRate = 0.0;
     VoiceData<Voice, NV> voices;
