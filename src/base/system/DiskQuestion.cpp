@@ -18,6 +18,16 @@ static void keepLibraryLoaded()
         dlopen (library.dli_fname, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
 }
 
+std::function<bool()> waitForDisk (int longestWait)
+{
+    constexpr int longestWaitBehindOthers = 100;
+
+    return [start = juce::Time::getMillisecondCounter(), longest = numHeldUp > 0 ? juce::jmin (longestWait, longestWaitBehindOthers) : longestWait]
+    {
+        return juce::Time::getMillisecondCounter() - start < static_cast<juce::uint32> (longest);
+    };
+}
+
 bool workOnDisk (std::function<void()> work, const std::function<bool()>& mayWait)
 {
     enum class State { atWork, done, leftAlone };
@@ -40,12 +50,9 @@ bool workOnDisk (std::function<void()> work, const std::function<bool()>& mayWai
         shared->isDone.signal();
     });
 
-    const auto start = juce::Time::getMillisecondCounter(), longestWait = numHeldUp > 0 ? 100u : 1000u;
-    const auto mayGoOn = [&] { return mayWait != nullptr ? mayWait() : juce::Time::getMillisecondCounter() - start < longestWait; };
-
     while (! shared->isDone.wait (10))
     {
-        if (mayGoOn())
+        if (mayWait())
             continue;
 
         ++numHeldUp;

@@ -8,15 +8,15 @@ namespace orva
 {
 
 /** Does work on files that may lie on a drive which has stopped answering: who waits for such a one is stuck until it answers again. So the work is
-    done on another thread, and false means that it isn't done yet.
+    done on another thread, and false means that it isn't done yet. It is left alone then, so it has to own all that it needs. */
+bool workOnDisk (std::function<void()> work, const std::function<bool()>& mayWait);
 
-    It is waited for as long as the function says so, by default for a second, and not even that while earlier work is held up. Then the work
-    is left alone, so it has to own all that it needs. */
-bool workOnDisk (std::function<void()> work, const std::function<bool()>& mayWait = {});
+/** In milliseconds. While other work is held up, this one gets hardly any time: people would wait once for each file. */
+std::function<bool()> waitForDisk (int longestWait);
 
-/** The same for work with a result. */
+/** Null without an answer. */
 template <typename Question, typename Answer = std::invoke_result_t<Question>>
-std::optional<Answer> askDisk (Question question, const std::function<bool()>& mayWait = {})
+std::optional<Answer> askDisk (Question question, const std::function<bool()>& mayWait = waitForDisk (1000))
 {
     const auto answer = std::make_shared<std::optional<Answer>>();
     return workOnDisk ([answer, question] { *answer = question(); }, mayWait) ? std::move (*answer) : std::nullopt;

@@ -1,6 +1,7 @@
 #include "core/presets/PresetDatabase.h"
 
 #include "base/checked/CheckedInput.h"
+#include "base/system/DiskQuestion.h"
 #include "base/system/FileReplacement.h"
 
 namespace orva
@@ -27,7 +28,7 @@ static juce::DynamicObject::Ptr orEmpty (juce::DynamicObject::Ptr database)
 }
 
 PresetDatabase::PresetDatabase (const juce::File& presetFolder)
-    : folder (presetFolder), entries (orEmpty (parseDatabase (checked::readText (getDatabaseFile (presetFolder)))))
+    : folder (presetFolder), entries (orEmpty (parseDatabase (askDisk ([file = getDatabaseFile (presetFolder)] { return checked::readText (file); }).value_or (juce::String()))))
 {
 }
 

@@ -113,6 +113,17 @@ static juce::int64 hashSound (std::unique_ptr<juce::XmlElement> preset)
     return preset->toString().hashCode64();
 }
 
+static bool exists (const juce::File& file)
+{
+    return askDisk ([file] { return file.existsAsFile(); }).value_or (false);
+}
+
+/** Null when the file's drive doesn't answer, too. */
+static std::unique_ptr<juce::XmlElement> readPreset (const juce::File& file, int longestWait = 1000)
+{
+    return askDisk ([file] { return checked::parseXml (file); }, waitForDisk (longestWait)).value_or (nullptr);
+}
+
 bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
 {
     // The function of a control that chooses a preset: what the user has made of that since is in the state that is being opened.
@@ -120,12 +131,12 @@ bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
         return true;
 
     auto& log = mainController.getDebugLogger();
-    auto xml = checked::parseXml (file);
+    auto xml = readPreset (file, 10000);        // the disk may have to wake up
     const auto preset = xml != nullptr ? juce::ValueTree::fromXml (*xml) : juce::ValueTree();
 
     if (! preset.hasType (PresetIds::Preset))
     {
-        log.logMessage ("### " + file.getFullPathName() + (file.existsAsFile() ? " is no preset\n" : " doesn't exist\n"));
+        log.logMessage ("### " + file.getFullPathName() + (exists (file) ? " is no preset\n" : " doesn't exist\n"));
         return false;
     }
 
@@ -138,7 +149,7 @@ bool UserPresetHandler::loadUserPresetFile (const juce::File& file)
 void UserPresetHandler::loadAdjacentUserPreset (bool next, bool stayInDirectory)
 {
     const auto current = getCurrentPresetFile();
-    const auto isElsewhere = ! current.isAChildOf (paths.getUserPresetFolder()) && current.existsAsFile();
+    const auto isElsewhere = ! current.isAChildOf (paths.getUserPresetFolder()) && exists (current);
 
     if (isElsewhere && ! stayInDirectory && ! next)
         return setCurrentPresetFile ({});       // nothing comes before it
@@ -218,12 +229,6 @@ juce::File UserPresetHandler::getCurrentPresetFile() const
 {
     const juce::ScopedLock sl (lock);
     return currentPresetFile;
-}
-
-/** Null when the file's drive doesn't answer, too. */
-static std::unique_ptr<juce::XmlElement> readPreset (const juce::File& file)
-{
-    return askDisk ([file] { return checked::parseXml (file); }).value_or (nullptr);
 }
 
 void UserPresetHandler::setCurrentPreset (const juce::File& file, std::unique_ptr<juce::XmlElement> content)

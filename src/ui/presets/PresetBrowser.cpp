@@ -1,6 +1,7 @@
 #include "ui/presets/PresetBrowser.h"
 
 #include "base/prompts/UserPrompt.h"
+#include "base/system/DiskQuestion.h"
 #include "core/controller/MainController.h"
 #include "ui/dialogs/FitInto.h"
 #include "ui/dialogs/ModalBaseWindow.h"
@@ -116,7 +117,7 @@ bool PresetBrowser::exists (const juce::File& file) const
     if (const auto presets = getPresets(); presets != nullptr && PresetLibrary::findEntry (*presets, getPath (file)) != nullptr)
         return true;
 
-    return file != juce::File() && file.exists();
+    return file != juce::File() && askDisk ([file] { return file.exists(); }).value_or (false);
 }
 
 //==============================================================================
@@ -270,7 +271,7 @@ void PresetBrowser::entrySelected (Column::Index column, const juce::File& file)
                 return;
 
             if (! handler.loadUserPresetFile (file))
-                return showProblem ("\"" + file.getFileNameWithoutExtension() + "\" can't be loaded: the file is damaged.");
+                return showProblem ("\"" + file.getFileNameWithoutExtension() + "\" can't be loaded: the file is damaged, or its drive doesn't answer.");
 
             updateSaveButton();
             return showNotesOf (file);
@@ -316,10 +317,13 @@ void PresetBrowser::expansionPackCreated (Expansion*)
 void PresetBrowser::showNotesOf (const juce::File& preset)
 {
     noteLabel.finishEditing();      // of the one before
-    presetWithNotes = preset;
-    savedNotes = PresetBrowserFileHelpers::getNotes (preset);
+    const auto notes = preset != juce::File() ? askDisk ([preset] { return PresetBrowserFileHelpers::getNotes (preset); }) : std::nullopt;
+
+    // Where the drive doesn't answer, new ones would take the place of those that are there.
+    presetWithNotes = notes.has_value() ? preset : juce::File();
+    savedNotes = notes.value_or (juce::String());
     noteLabel.setText (savedNotes, juce::dontSendNotification);
-    noteLabel.setEditable (preset != juce::File(), preset != juce::File(), false);
+    noteLabel.setEditable (notes.has_value(), notes.has_value(), false);
 }
 
 /** Saves only notes that were typed here: another instance may have written others meanwhile. */

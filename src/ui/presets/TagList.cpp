@@ -1,5 +1,6 @@
 #include "ui/presets/TagList.h"
 
+#include "base/system/DiskQuestion.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "ui/presets/PresetBrowser.h"
 
@@ -36,8 +37,9 @@ void TagList::rebuildTags()
 
 void TagList::presetFileLoaded (const juce::File& file)
 {
-    loadedPreset = file;
-    presetTags = PresetBrowserFileHelpers::readDetails (file).tags;
+    const auto details = askDisk ([file] { return PresetBrowserFileHelpers::readDetails (file); });
+    loadedPreset = details.has_value() ? file : juce::File();       // nobody edits tags that he doesn't see
+    presetTags = details.has_value() ? details->tags : juce::StringArray();
 
     for (auto& tag : tags)
         tag->isActive = presetTags.contains (tag->getName());

@@ -6,6 +6,7 @@
 #include "tests/support/TestHome.h"
 #include "tests/ui/panels/PanelFixture.h"
 #include "tests/ui/presets/BrowserInstance.h"
+#include "tests/ui/presets/SlowFolder.h"
 #include "ui/presets/PresetBrowserModalWindow.h"
 #include "ui/presets/PresetBrowserPanel.h"
 
@@ -455,4 +456,27 @@ TEST_CASE ("Preset browser: what the clipboard can't hold goes into a file")
     f.browser().exportPresets (true);
     CHECK (waitUntil ([&] { return ! prompt.shown.empty() && prompt.shown.back().title == "Success"; }));
     CHECK (PresetCollection::readArchive (juce::File (path + ".opa")).getNumChildren() == 4);
+}
+
+TEST_CASE ("The browser opens and hears clicks while the drive with the presets doesn't answer, and keeps notes and tags that it can't read")
+{
+    BrowserFixture f;
+    const auto cloud = f.instance.getPreset ("Keys/Pads/Cloud");
+    CHECK (PresetBrowserFileHelpers::writeNotes (cloud, "Soft"));
+    REQUIRE (f.instance.presets.loadUserPresetFile (cloud));
+
+    SlowFolder drive (f.instance.presets.getPaths().getUserPresetFolder());
+    drive.milliseconds = 60000;
+    const auto start = juce::Time::getMillisecondCounter();
+    f.load (R"({"Type": "PresetBrowser", "NumColumns": 3})");
+    pumpMessages (50);
+    f.clickRow (2, "Warm Air");
+    CHECK (juce::Time::getMillisecondCounter() - start < 5000);
+
+    auto* notes = findComponent<BetterLabel> (f.browser(), {}, 1);
+    REQUIRE (notes != nullptr);
+    CHECK_FALSE (notes->isEditable());
+    drive.milliseconds = 0;
+    juce::Thread::sleep (100);      // what was held up comes to its end
+    CHECK (PresetBrowserFileHelpers::getNotes (cloud) == "Soft");
 }
