@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
@@ -9,6 +10,7 @@
 #include "plugin/FrontendProcessor.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptMidiProcessor.h"
+#include "tests/plugin/Piano.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 #include "ui/presets/PresetBrowser.h"
@@ -33,6 +35,61 @@ TEST_CASE ("the product's scripts run without an error, and its knobs start wher
     REQUIRE (parameters.size() >= 8);
     CHECK (parameters[0]->getName (100) == "Tone");
     CHECK (parameters[0]->getValue() == doctest::Approx (0.5f));
+}
+
+/** Keeps the sample-loading thread from reading, as on a busy machine. */
+struct StuckDisk : SampleThreadPool::Job
+{
+    explicit StuckDisk (MainController& instance) : Job ("Stuck")
+    {
+        instance.getSampleManager().getThreadPool().addJob (this);
+        REQUIRE (waitUntil ([this] { return isRunning(); }));
+    }
+
+    ~StuckDisk() override
+    {
+        requestStop();
+        retire();
+    }
+
+    Status runJob() override
+    {
+        while (! shouldStop())
+            juce::Thread::sleep (1);
+
+        return Status::finished;
+    }
+};
+
+TEST_CASE ("hosts may render a fifth of a second at once, before anything is read from the disk, and no note ends early")
+{
+    Piano piano;
+    piano.play (0.1);
+    piano.plugin->setNonRealtime (false);
+
+    for (int key = 28; key <= 100; key += 4)
+        piano.press (key, 100);
+
+    const auto countVoices = [&] { return piano.plugin->getMainSynthChain()->countActiveVoices(); };
+    int numVoices = 0;
+
+    for (int burst = 0; burst < 6; ++burst)
+    {
+        CAPTURE (burst);
+
+        {
+            const StuckDisk disk (*piano.plugin);
+            piano.play (0.01);
+            numVoices = burst == 0 ? countVoices() : numVoices;
+            piano.play (0.19);
+        }
+
+        CHECK (numVoices >= 19);
+        CHECK (countVoices() == numVoices);
+
+        // All that was asked for has been read when a job that came later runs.
+        const StuckDisk last (*piano.plugin);
+    }
 }
 
 /** Leaves pictures in the folder that the environment names with ORVA_PICTURES, for whoever works on the look. */
