@@ -79,11 +79,11 @@ juce::String DeactiveOverlay::getText() const
         case OverlayState::AppDataFolderMissing:
             return "The application directory is not found. (The installation seems to be broken. Please reinstall this software.)";
         case OverlayState::SamplesNotInstalled:
-            return "Please click below to point to the location where you've already installed the samples.";
+            return "Install the samples that you've downloaded, or choose the folder where they are installed already.";
         case OverlayState::SampleFolderNotFound:
         {
             const auto fault = getController()->getSampleManager().getFileHandler().getSampleFault();
-            return fault.isEmpty() ? juce::String ("The sample directory could not be located. \nClick below to choose the sample folder.")
+            return fault.isEmpty() ? juce::String ("The sample directory could not be located. \nChoose the folder that has the samples, or install them.")
                                    : fault + "\nInstall the samples of this version, or choose the folder that has them.";
         }
         default:

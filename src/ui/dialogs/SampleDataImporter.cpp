@@ -115,6 +115,7 @@ bool SampleDataImporter::canStartTask()
 
 void SampleDataImporter::runTask()
 {
+    showStatusMessage ("Reading metadata");
     showStatusMessage ("Importing Samples");
     hasExtracted = olac::OlacArchiver (this, juce::Thread::getCurrentThread()).extractSampleData (job);
 }

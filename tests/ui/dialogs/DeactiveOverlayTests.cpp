@@ -69,8 +69,8 @@ TEST_CASE ("the lowest state decides what the overlay says, and every state but 
     {
         { { 0 },        "The application directory is not found. (The installation seems to be broken. Please reinstall this software.)", "" },
         { { 8 },        "custom", "" },
-        { { 9, 11 },    "Please click below to point to the location where you've already installed the samples.", "Choose Sample Folder, Install Samples" },
-        { { 10 },       "The sample directory could not be located. \nClick below to choose the sample folder.", "Choose Sample Folder, Ignore, Install Samples" },
+        { { 9, 11 },    "Install the samples that you've downloaded, or choose the folder where they are installed already.", "Choose Sample Folder, Install Samples" },
+        { { 10 },       "The sample directory could not be located. \nChoose the folder that has the samples, or install them.", "Choose Sample Folder, Ignore, Install Samples" },
         { { 11, 12 },   "custom", "Ignore" },
         { { 12 },       "custom", "OK" }
     };
