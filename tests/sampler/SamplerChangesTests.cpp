@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 #include "core/controller/SampleManager.h"
 #include "core/synth/ModulatorSynthVoice.h"
+#include "modules/synths/ModulatorSynthGroup.h"
 #include "tests/sampler/SamplerInstance.h"
+#include "tests/sampler/TestDisk.h"
 #include "tests/support/AddModule.h"
 #include "tests/support/RandomTest.h"
 
@@ -13,15 +15,26 @@ namespace
     /** A sampler with two maps: sine waves of two microphones in files of their own, and one in a monolith. */
     struct ChangingSampler : SamplerInstance, PlayedInstrument
     {
-        ChangingSampler()
+        explicit ChangingSampler (bool isInUnison)
         {
+            if (isInUnison)
+            {
+                auto& root = *instance.getMainSynthChain();
+                root.getHandler()->remove (sampler);
+                group = &dynamic_cast<ModulatorSynthGroup&> (addModule (root, "SynthGroup", "Group"));
+                group->setAttribute (ModulatorSynthGroup::UnisonoVoiceAmount, 3.0f, juce::dontSendNotification);
+                sampler = &dynamic_cast<ModulatorSampler&> (addModule (*group, "StreamingSampler", "Sampler"));
+            }
+
+            addModule (dynamic_cast<ModulatorChain&> (*sampler->getChildProcessor (ModulatorSampler::SampleStartModulation)), "Velocity", "Start");
             juce::AudioBuffer<float> wave (1, 90000);
 
             for (int i = 0; i < wave.getNumSamples(); ++i)
                 wave.setSample (0, i, 0.2f * std::sin (juce::MathConstants<float>::twoPi * 261.6f / 44100.0f * (float) i));
 
             wave.applyGainRamp (0, 0, 300, 0.0f, 1.0f);
-            wave.applyGainRamp (0, wave.getNumSamples() - 40000, 40000, 1.0f, 0.0f);
+            wave.applyGainRamp (0, 30000, 40000, 1.0f, 0.0f);
+            wave.clear (70000, 20000);
 
             for (const auto* name : { "close.wav", "room.wav", "second.wav" })
                 folder.addWave (name, wave);
@@ -52,23 +65,86 @@ namespace
             } };
         }
 
+        RandomPlayer::Action change (const juce::Identifier& property, std::vector<int> values)
+        {
+            return { "change " + property.toString(), [=, this] (juce::Random& random)
+            {
+                if (auto sample = getMap().getData().getChild (0); sample.isValid())
+                    sample.setProperty (property, values[(size_t) random.nextInt ((int) values.size())], nullptr);
+            } };
+        }
+
         std::vector<juce::ValueTree> maps;
+        ModulatorSynthGroup* group = nullptr;
     };
+
+    /** One key after the other, offline. */
+    juce::AudioBuffer<float> playKeys (MainController& instance)
+    {
+        constexpr int blockSize = 512, blocksPerKey = 250;
+        const std::array keys { 48, 60, 67, 72 };
+        juce::AudioBuffer<float> all (2, (int) keys.size() * blocksPerKey * blockSize);
+        instance.setNonRealtime (true);
+        instance.prepareForPlayback (44100.0, blockSize);
+
+        for (int i = 0; i * blockSize < all.getNumSamples(); ++i)
+        {
+            const auto key = keys[(size_t) (i / blocksPerKey)];
+            juce::MidiBuffer midi;
+
+            if (i % blocksPerKey == 0)
+                midi.addEvent (juce::MidiMessage::noteOn (1, key, 1.0f), 0);
+            else if (i % blocksPerKey == 200)
+                midi.addEvent (juce::MidiMessage::noteOff (1, key), 0);
+
+            juce::AudioBuffer<float> block (all.getArrayOfWritePointers(), 2, i * blockSize, blockSize);
+            instance.renderBlock (block, midi);
+        }
+
+        return all;
+    }
+
+    /** Whatever has happened to an instance, it sounds as a new one with its state does. */
+    void checkSoundsAsNew (MainController& instance)
+    {
+        {
+            const BackgroundAudio audio (instance);
+            pumpMessages (300);
+            REQUIRE (waitUntil ([&] { return ! instance.getSampleManager().isPreloading(); }, 10000));
+        }
+
+        const auto state = instance.getMainSynthChain()->exportAsValueTree();
+        CAPTURE (state.toXmlString());
+        HeadlessInstance other { SamplerInstance::makeParts() };
+        other.setRoot (std::make_unique<ModulatorSynthChain> (&other, "Root", 64)).restoreFromValueTree (state);
+
+        const auto expected = playKeys (other);
+        CHECK (expected.getMagnitude (0, expected.getNumSamples()) > 0.01f);
+        checkSameAudio (playKeys (instance), expected, -80.0);
+    }
 }
 
-TEST_CASE ("a sampler is rebuilt while it plays")
+static void playAndChange (bool isInUnison)
 {
     using Sampler = ModulatorSampler;
-    ChangingSampler player;
+    ChangingSampler player (isInUnison);
     auto& sampler = *player.sampler;
+    TestDisk disk (player.folder.folder);
 
     playAtRandom (player, {
+        { "slow disk", [&] (juce::Random& random) { disk.millisecondsForRead = random.nextBool() ? random.nextInt (40) : 0; } },
+        player.change ("SampleStart", { 0, 1000, 15000 }),
+        player.change ("SampleStartMod", { 0, 1000, 15000 }),
+        player.change ("SampleEnd", { 70000, 90000 }),
+        player.change ("LoopEnabled", { 0, 1 }),
+        player.change ("LoopEnd", { 25000, 40000, 65000 }),
+        player.change ("LoopXFade", { 1000, 5000 }),
+        player.change ("Reversed", { 0, 1 }),
+        player.change ("Volume", { -12, 0 }),
+        player.change ("Pan", { -100, 0, 50 }),
+        player.change ("Pitch", { -50, 0, 50 }),
+        player.change ("SampleState", { 0, 1 }),
         { "load a map", [&] (juce::Random& random) { sampler.loadEmbeddedValueTree (player.maps[(size_t) random.nextInt ((int) player.maps.size())].createCopy()); } },
-        { "change the loop", [&] (juce::Random& random)
-        {
-            if (auto sample = sampler.getSampleMap().getData().getChild (0); sample.isValid())
-                sample.setProperty ("LoopEnd", 25000 + random.nextInt (40000), nullptr);
-        } },
         { "switch a microphone", [&] (juce::Random& random)
         {
             sampler.getChannelData (1).enabled = random.nextBool();
@@ -88,7 +164,20 @@ TEST_CASE ("a sampler is rebuilt while it plays")
         player.setTo (Sampler::SamplerRepeatMode, { 0.0f, 1.0f, 2.0f, 3.0f }),
         player.setTo (Sampler::CrossfadeGroups, { 0.0f, 1.0f })
     }, { .actionsPerSecond = 4 });
+
+    disk.millisecondsForRead = 0;
+
+    for (auto sample : player.getMap().getData())
+        sample.setProperty ("SampleState", 0, nullptr);
+
+    if (player.group != nullptr)        // the voices of a unison start at random places
+        player.group->setAttribute (ModulatorSynthGroup::UnisonoVoiceAmount, 1.0f, juce::dontSendNotification);
+
+    checkSoundsAsNew (player.instance);
 }
+
+TEST_CASE ("a sampler is rebuilt while it plays from a slow disk")              { playAndChange (false); }
+TEST_CASE ("a sampler in a unison is rebuilt while it plays from a slow disk")  { playAndChange (true); }
 
 TEST_CASE ("two samplers share a file, and one loads more of it while the host asks for no audio")
 {
