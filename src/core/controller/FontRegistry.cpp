@@ -20,32 +20,35 @@ void FontRegistry::loadCustomFonts (const juce::ValueTree& fontData)
     }
 }
 
-/** Another font of the system takes the place of one that it hasn't. */
-static void complainIfMissing (const FontRegistry& fonts, const juce::String& name)
+/** Any thread. A font that is asked for its typeface would ask JUCE's default look, which belongs to the message thread. */
+static bool isInstalled (const juce::String& name)
 {
-    const auto isPlaceholder = name.isEmpty() || name.startsWithChar ('<');      // of JUCE, such as <Sans-Serif>
-
-    if (isPlaceholder || ! ScriptComplaint::isListening())
-        return;
-
-    static const auto systemFonts = juce::Font::findAllTypefaceNames();     // reads all font files
-
-    if (systemFonts.contains (name))
-        return;
-
-    ScriptComplaint::add ([&]
+    static const auto names = []
     {
-        juce::StringArray names { "Default", "Oxygen", "Source Code Pro" };
-        fonts.fillWithCustomFonts (names);
-        return "There is no font " + name.quoted() + suggestName (name, names);
-    });
+        const auto all = juce::Font::findAllTypefaceNames();        // reads all font files
+        return std::set<juce::String> (all.begin(), all.end());
+    }();
+
+    return name.startsWithChar ('<') || names.contains (name);      // a placeholder of JUCE, such as <Sans-Serif>
 }
 
-/** JUCE draws with another font where a name is unknown, but has neither its height, so that texts stand too low, nor its styles. */
-static juce::Font makeSystemFont (const juce::String& name, float size)
+/** Where a name is unknown, JUCE would draw with another font too, but without its height, so that texts stand too low, and without its styles. */
+static juce::Font makeSystemFont (const FontRegistry& fonts, const juce::String& name, float size, int styleFlags)
 {
-    const juce::Font font (name, size, juce::Font::plain);
-    return font.getTypefacePtr()->getName().isNotEmpty() ? font : juce::Font (size);
+    if (isInstalled (name))
+        return { name, size, styleFlags };
+
+    if (name.isNotEmpty())
+    {
+        ScriptComplaint::add ([&]
+        {
+            juce::StringArray names { "Default", "Oxygen", "Source Code Pro" };
+            fonts.fillWithCustomFonts (names);
+            return "There is no font " + name.quoted() + suggestName (name, names);
+        });
+    }
+
+    return { size, styleFlags };
 }
 
 juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
@@ -68,12 +71,12 @@ juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
         return isBold ? EmbeddedFonts::getMonospacedBoldFont (size) : EmbeddedFonts::getMonospacedFont (size);
 
     const auto custom = std::find_if (customFonts.begin(), customFonts.end(), [&] (auto& font) { return font.getName() == name; });
-    const auto result = custom != customFonts.end() ? juce::Font (custom->typeface).withHeight (size) : makeSystemFont (name, size);
 
     if (custom == customFonts.end())
-        complainIfMissing (*this, name);
+        return makeSystemFont (*this, name, size, (isBold ? juce::Font::bold : juce::Font::plain) | (isItalic ? juce::Font::italic : juce::Font::plain));
 
-    return isBold || isItalic ? RenamedTypeface::withStyle (result, isBold, isItalic) : result;
+    const auto font = juce::Font (custom->typeface).withHeight (size);
+    return isBold || isItalic ? RenamedTypeface::withStyle (font, isBold, isItalic) : font;
 }
 
 void FontRegistry::setGlobalFont (const juce::String& name)

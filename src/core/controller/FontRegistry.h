@@ -16,7 +16,7 @@ public:
     void loadCustomFonts (const juce::ValueTree& fontData);
 
     /** "Default" is the global font as it is. " Bold" and " Italic" within the name ask for that style. A name that no custom
-        font has is one of the system's. */
+        font has is one of the system's. Where that has none, either, its sans-serif font takes the place. */
     juce::Font getFontFromString (juce::String name, float size) const;
 
     /** An empty name stands for the platform's sans-serif font. */
