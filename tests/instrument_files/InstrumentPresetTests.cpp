@@ -55,7 +55,7 @@ TEST_CASE ("preset.xml: a synthesiser whose gain chain has only other modulators
         const auto preset = readInstrumentPreset (start + synth + R"(
           <Processor Type="SineSynth" ID="Sine">
             <ChildProcessors>
-              <Processor Type="ModulatorChain" ID="GainModulation"><ChildProcessors><Processor ID="Modulator" Type=)" + modulator.quoted() + R"(/></ChildProcessors></Processor>
+              )" + (modulator.isEmpty() ? "" : "<Processor Type=\"ModulatorChain\" ID=\"GainModulation\"><ChildProcessors><Processor ID=\"Modulator\" Type=" + modulator.quoted() + "/></ChildProcessors></Processor>") + R"(
             </ChildProcessors>
           </Processor>)" + endOfSynth + end, {}, mistakes);
 
@@ -73,7 +73,11 @@ TEST_CASE ("preset.xml: a synthesiser whose gain chain has only other modulators
 
     CHECK (readEnvelopes ("Velocity") == "Velocity SimpleEnvelope");
     CHECK (readEnvelopes ("ScriptEnvelopeModulator") == "ScriptEnvelopeModulator");
-    CHECK (readEnvelopes ("Velocity", "<Processor Type=\"SynthGroup\" ID=\"Group\"><ChildProcessors>", "</ChildProcessors></Processor>") == "Velocity");     // the group has one
+    CHECK (readEnvelopes ("") == "SimpleEnvelope");
+
+    // The group has one, and a second one would cut its release short.
+    for (const auto* modulator : { "Velocity", "" })
+        CHECK (readEnvelopes (modulator, "<Processor Type=\"SynthGroup\" ID=\"Group\"><ChildProcessors>", "</ChildProcessors></Processor>") == modulator);
 }
 
 TEST_CASE ("preset.xml: mistakes are told with their line")

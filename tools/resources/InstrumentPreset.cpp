@@ -162,7 +162,7 @@ public:
         if (auto* chain = dynamic_cast<Chain*> (&module))
             chain->getHandler()->clearAsync (nullptr);
 
-        const auto parts = completeParts (tree, fresh, module);
+        const auto parts = completeParts (tree, module);
         completeChildren (tree.getChildWithName (ChildProcessors), module, parts);
 
         if (auto* chain = dynamic_cast<ModulatorChain*> (&module))
@@ -294,7 +294,7 @@ private:
     }
 
     /** Chains and other parts that belong to the type come first, in its order. Returns their IDs. */
-    juce::StringArray completeParts (juce::ValueTree tree, const juce::ValueTree& fresh, Processor& module)
+    juce::StringArray completeParts (juce::ValueTree tree, Processor& module)
     {
         const auto numParts = module.getNumChildProcessors();
         auto children = numParts > 0 ? tree.getOrCreateChildWithName (ChildProcessors, nullptr) : juce::ValueTree();
@@ -311,10 +311,7 @@ private:
                 continue;
 
             if (! partTree.isValid())
-            {
-                children.addChild (fresh.getChildWithName (ChildProcessors).getChildWithProperty (ID, part.getId()).createCopy(), i, nullptr);
-                continue;
-            }
+                children.appendChild (partTree = juce::ValueTree (Module, { { Type, part.getType().toString() }, { ID, part.getId() } }), nullptr);
 
             children.moveChild (children.indexOf (partTree), juce::jmin (i, children.getNumChildren() - 1), nullptr);
             complete (partTree, part);
