@@ -112,6 +112,7 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         // Channels
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"2\" Channel1=\"-1\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" can't play to channel 2: there are only 0 to 1." },
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"0\" Channel2=\"1\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" has only 2 channels" },
+        { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"0\" Send0=\"1\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" doesn't send: only a RouteFX does" },
         { start + "</ChildProcessors><RoutingMatrix NumSourceChannels=\"4\" Channel0=\"4\"/><ChildProcessors>\n" + end, "preset.xml: line 5: \"Small\" can't play to channel 4: there are only 0 to 3" },
 
         // The controls of modules that are no scripts

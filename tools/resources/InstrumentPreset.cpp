@@ -199,6 +199,8 @@ public:
                 continue;
             else if (channel >= numOwn)
                 tell (matrix, name, module[ID].toString().quoted() + " has only " + juce::String (numOwn) + " channels (NumSourceChannels): the first one is 0");
+            else if (kind == "Send" && target >= 0 && type != "RouteFX")
+                tell (matrix, name, module[ID].toString().quoted() + " doesn't send: only a RouteFX does. Put one into an FX chain, with this " + name);
             else if (target >= numChannels)
                 tell (matrix, name, module[ID].toString().quoted() + " can't play to channel " + juce::String (target) + ": there are only 0 to " + juce::String (numChannels - 1)
                                         + (module.getParent().isValid() ? ". The module around it may have more, as NumSourceChannels in its own <RoutingMatrix>" : ""));
