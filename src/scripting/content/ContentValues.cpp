@@ -140,10 +140,10 @@ void Content::restoreFromValueTree (const juce::ValueTree& tree, Controls which)
     }
 }
 
-void Content::runCallbacks (Controls which)
+void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState)
 {
     const AttributesInAnyOrder anyOrder;
-    const StoredValues present (exportAsValueTree()), start (startValues);
+    const StoredValues present (exportAsValueTree()), start (startValues), restored (restoredState);
 
     // A linked control does nothing but what its target does. What somebody has typed before the script was compiled goes on to count.
     const auto actsAtStart = [&] (ScriptComponent& c)
@@ -175,12 +175,17 @@ void Content::runCallbacks (Controls which)
         if (component == nullptr || ! isSaved (*component))
             continue;
 
+        const auto wasSetByLaterOne = restored[*component].isValid() && ! component->exportAsValueTree().isEquivalentTo (present[*component]);
+
+        if (wasSetByLaterOne)
+            restoreValue (*component, present[*component]);
+
         const auto isUnknown = component->isValueUnknown();
 
         if (isUnknown)
             restoreValue (*component, start[*component]);
 
-        if (component->limitValueToRange() || isUnknown)
+        if (component->limitValueToRange() || isUnknown || wasSetByLaterOne)
             runCallback (i);
     }
 }
@@ -297,7 +302,7 @@ void Content::restoreAllControlsFromPreset (const juce::String& fileName)
         reportObjectError ([&] { return "There is no preset " + fileName.quoted(); });
 
     restoreFromValueTree (found);
-    runCallbacks (Controls::saved);
+    runCallbacks (Controls::saved, found);
 }
 
 } // namespace orva::ScriptingApi

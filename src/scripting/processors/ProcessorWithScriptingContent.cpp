@@ -250,7 +250,7 @@ void ProcessorWithScriptingContent::restoreContent (const juce::ValueTree& value
         return;
 
     content->restoreFromValueTree (values);
-    content->runCallbacks (Content::Controls::saved);
+    content->runCallbacks (Content::Controls::saved, values);
 }
 
 void ProcessorWithScriptingContent::suspendStateChanged (bool shouldBeSuspended)

@@ -1,5 +1,6 @@
 #include "core/effects/EffectProcessorChain.h"
 #include "scripting/content/components/ScriptSlider.h"
+#include "scripting/content/components/ScriptSliderPack.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/Messages.h"
 #include "tests/support/AddModule.h"
@@ -147,6 +148,37 @@ TEST_CASE ("Controls whose functions ask for each other come to an end, also bef
     CHECK (static_cast<int> (instance.get ("numCalls")) <= 4);
 }
 
+TEST_CASE ("Restoring values: a menu that fills other controls doesn't undo what has been changed in them since, wherever it stands")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var before = Content.addSliderPack('Before', 0, 0); const var knob = Content.addKnob('Knob', 0, 0);"
+                               "const var menu = Content.addComboBox('Menu', 0, 0); menu.set('items', 'A\nB'); const var after = Content.addSliderPack('After', 0, 0);"
+                               "var applied = -1; inline function turn(component, value) { applied = value; } knob.setControlCallback(turn);"
+                               "inline function choose(component, value) { before.setAllValues(value / 4); after.setAllValues(value / 4); knob.setValue(value / 4); knob.changed(); }"
+                               "menu.setControlCallback(choose);") == "");
+
+    auto& content = contentOf (instance);
+    const auto choose = [&] (float item) { instance.script.setAttribute (2, item, juce::sendNotification); };
+    const auto getPack = [&] (int index) { return dynamic_cast<ScriptSliderPack&> (*content.getComponent (index)).getSliderPackData(); };
+
+    choose (2.0f);
+    REQUIRE (getPack (0)->getValue (0) == 0.5f);
+    instance.script.setAttribute (1, 0.125f, juce::sendNotification);
+
+    for (const auto pack : { 0, 3 })
+        getPack (pack)->setValue (0, 0.75f, juce::dontSendNotification);
+
+    const auto state = content.exportAsValueTree();
+    choose (1.0f);
+    instance.script.restoreContent (state);
+    CHECK (content.exportAsValueTree().isEquivalentTo (state));
+    CHECK (static_cast<double> (instance.get ("applied")) == 0.125);
+
+    // What an older state doesn't know is still filled.
+    instance.script.restoreContent ({ "Content", {}, { state.getChildWithProperty ("id", "Menu").createCopy() } });
+    CHECK (getPack (0)->getValue (0) == 0.5f);
+}
+
 TEST_CASE ("Restoring values: a control may stand before the one that says what it means")
 {
     struct Case { const char* type; const char* setting; float value; const char* mode; float modeBefore, newMode; };
@@ -223,7 +255,8 @@ TEST_CASE ("Control values in preset files")
     CHECK (file.loadFileAsString() == "no preset");
 }
 
-//==============================================================================
+//=======================================================================}
+
 TEST_CASE ("An interface that is made anew from its tree is like the first one")
 {
     ScriptInstance instance;
@@ -272,7 +305,8 @@ TEST_CASE ("Unknown controls in a stored interface are left out with what lies i
     CHECK (contentOf (instance).getComponent (0)->getName().toString() == "C");
 }
 
-//==============================================================================
+//=======================================================================}
+
 TEST_CASE ("Functions of Content")
 {
     ScriptInstance instance;
@@ -334,7 +368,8 @@ TEST_CASE ("A watcher tells of controls that come, go or get another name, not o
     CHECK (listener.numCalls == 2);
 }
 
-//==============================================================================
+//=======================================================================}
+
 TEST_CASE ("Moving a control on the audio thread neither allocates nor waits")
 {
     ScriptInstance instance;
