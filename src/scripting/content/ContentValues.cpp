@@ -243,7 +243,7 @@ juce::ValueTree Content::exportTurnedValues() const
     for (auto* component : getComponents())
     {
         const auto value = component->exportAsValueTree();
-        const auto isTurned = ! value.isEquivalentTo (start[*component]) || value.isEquivalentTo (before[*component]);
+        const auto isTurned = before[*component][PropertyIds::type] == value[PropertyIds::type] || ! value.isEquivalentTo (start[*component]);
 
         if (isTurned && ! component->isSetByOther && (isSaved (*component) || ! component->isSetByScript))
             tree.appendChild (value, nullptr);

@@ -57,6 +57,7 @@ private:
     ExpPtr parseName (JavascriptNamespace*);
     ExpPtr bindToRunningCode (const juce::Identifier&);
     ExpPtr bindToNamespace (const juce::Identifier&, JavascriptNamespace&);
+    ExpPtr bindToOthers (const juce::Identifier&);
     ExpPtr parseInlineFunctionUse (InlineFunction::Object&);
     ExpPtr parseApiMember (ApiClass&);
     ExpPtr parseApiFunctionCall (ApiClass&, const juce::Identifier& functionName, const CodeLocation&);

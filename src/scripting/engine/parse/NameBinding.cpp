@@ -58,23 +58,7 @@ ExpPtr ExpressionTreeBuilder::parseName (JavascriptNamespace* ns)
     if (auto* apiClass = specialData.findApiClass (id))
         return parseSuffixes (parseApiMember (*apiClass));
 
-    static const juce::Identifier globals ("Globals");
-    const auto isGlobal = specialData.globals != nullptr && specialData.globals->getVariables().find (id) != nullptr;
-    specialData.usesGlobals = specialData.usesGlobals || isGlobal || id == globals;
-    ExpPtr reference;
-
-    if (isGlobal)
-        reference = make<GlobalReference> (*specialData.globals, id);
-    else if (auto* parameter = currentCallback != nullptr ? LaneVariable::find (currentCallback->parameters, id) : nullptr)
-        reference = make<CallbackParameterReference> (parameter->place);
-    else if (auto* local = currentCallback != nullptr ? callbackBody->findLocal (id) : nullptr)
-        reference = make<LocalReference> (local->place);
-    else
-    {
-        reference = make<UnqualifiedName> (id, false, currentFunction != nullptr ? currentFunction->find (id) : Place());
-        NameCheck::use (reference->location, id);
-    }
-
+    auto reference = bindToOthers (id);
     skip();
     return parseSuffixes (std::move (reference));
 }
@@ -108,6 +92,29 @@ ExpPtr ExpressionTreeBuilder::bindToNamespace (const juce::Identifier& id, Javas
             return make<RegisterName> (owner->registers[index]);
 
     return {};
+}
+
+ExpPtr ExpressionTreeBuilder::bindToOthers (const juce::Identifier& id)
+{
+    static const juce::Identifier globals ("Globals");
+    const auto isGlobal = specialData.globals != nullptr && specialData.globals->getVariables().find (id) != nullptr;
+    specialData.usesGlobals = specialData.usesGlobals || isGlobal || id == globals;
+
+    if (isGlobal)
+        return make<GlobalReference> (*specialData.globals, id);
+
+    if (currentCallback != nullptr)
+    {
+        if (auto* parameter = LaneVariable::find (currentCallback->parameters, id))
+            return make<CallbackParameterReference> (parameter->place);
+
+        if (auto* local = callbackBody->findLocal (id))
+            return make<LocalReference> (local->place);
+    }
+
+    auto name = make<UnqualifiedName> (id, false, currentFunction != nullptr ? currentFunction->find (id) : Place());
+    NameCheck::use (name->location, id);
+    return name;
 }
 
 //==============================================================================
