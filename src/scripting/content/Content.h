@@ -266,7 +266,7 @@ private:
 
     const juce::CriticalSection treeLock;
     juce::ValueTree startValues;
-    juce::ValueTree turnedBefore;               // what somebody has turned before the last compilation: it stays turned when the start has the same value
+    juce::ValueTree turnedBefore;               // by somebody, before the last compilation: it stays turned when the start has the same value
     juce::ValueTree contentProperties, propertiesBeforeScript;
     std::unique_ptr<ComponentNodes> nodes;
     std::unique_ptr<ValueTreeUpdateWatcher> updateWatcher;

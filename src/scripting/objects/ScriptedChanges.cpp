@@ -210,15 +210,20 @@ void ScriptedChanges::takeBack()
             unturned.push_back (&number);
 
     drawn = exportData (*target);
-
-    if (ownsAllData.exchange (false) && found.isValid())
-        left = drawn;
-    else
-        findData (drawn);
-
     auto wanted = drawn.createCopy();
-    auto isChanged = copyDifferences (drawn, found, wanted);
-    leftByLastRun = std::exchange (left, found.createCopy());
+    auto isChanged = false;
+
+    {
+        const juce::ScopedLock sl (lock);
+
+        if (ownsAllData.exchange (false) && found.isValid())
+            left = drawn;
+        else
+            findData (drawn);
+
+        isChanged = copyDifferences (drawn, found, wanted);
+        leftByLastRun = std::exchange (left, found.createCopy());
+    }
 
     if (modulesBefore.isValid())
     {
@@ -247,6 +252,7 @@ void ScriptedChanges::giveBack (bool hasSucceeded)
 
     if (! hasSucceeded)
     {
+        const juce::ScopedLock sl (lock);
         copyDifferences (drawn, leftByLastRun, left);
         changed = true;
     }

@@ -10,8 +10,8 @@
 namespace orva::ApiHelpers
 {
 
-/** What scripts change in one module, by themselves or through connected controls. They get no module but through this, which shows it as const.
-    So the next compilation can take back all that is saved with a module, and a line that was deleted does nothing any more.
+/** The changes of scripts in one module, also through connected controls. Scripts get no module but through this, which shows it as const. So the
+    next compilation can take back all that is saved with a module, and a line that was deleted does nothing any more.
 
     Of each value it remembers how the first script has found it, and how the last one has left it. If it is still like that, it goes back before the
     scripts run anew. A number that somebody has turned since stays. Data that somebody has drawn, recorded or dropped in returns when the
@@ -24,7 +24,7 @@ public:
     /** Off in the plug-in, where no script is compiled again: then nothing is remembered. Set it before there is an instance. */
     static inline std::atomic<bool> areRemembered { true };
 
-    /** Those of a module: all scripts share them. Not on the audio thread. */
+    /** The changes in this module, which all scripts share. Not on the audio thread. */
     static Ptr of (Processor&);
 
     explicit ScriptedChanges (Processor&);
@@ -108,7 +108,7 @@ private:
     const WeakReference<Processor> module;
     std::vector<Number> numbers;                // in the order in which they are set back: what an attribute says of others comes before these
 
-    const juce::CriticalSection lock;
+    const juce::CriticalSection lock;           // for the next line: scripts also run on the message thread
     juce::ValueTree found, left;                // data
     juce::ValueTree leftByLastRun, drawn;       // until the scripts have run
     juce::ValueTree modulesBefore;

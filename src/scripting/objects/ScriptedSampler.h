@@ -7,7 +7,7 @@
 namespace orva::ApiHelpers
 {
 
-/** What scripts change in a sampler. Its map is large, and mostly a script loads the present one again. So maps aren't compared, and the one before goes
+/** The changes of scripts in a sampler. Its map is large, and mostly a script loads the present one again. So maps aren't compared, and the one before goes
     back when the scripts have run, if none has loaded another one. */
 class ScriptedSampler : public ScriptedChanges
 {

@@ -214,7 +214,7 @@ namespace
         int length = -1;
     };
 
-    /** What is wrong is thrown as a juce::String, here and below. */
+    /** Mistakes are thrown as a juce::String, here and below. */
     NewAudio readBuffers (const juce::var& buffers)
     {
         const auto* list = buffers.getArray();
