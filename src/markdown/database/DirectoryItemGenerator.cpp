@@ -86,6 +86,20 @@ Item MarkdownDataBase::DirectoryItemGenerator::createPage (const juce::File& fil
     return item;
 }
 
+static bool hasTitle (const Item& item)     { return item.tocString.isNotEmpty(); }
+
+/** They have no title, and often the name of the page that shows them. */
+static void removePictureFolders (Item& folder)
+{
+    juce::StringArray pages;
+
+    for (const auto& child : folder.children)
+        if (hasTitle (child))
+            pages.add (child.url.toString (Format::UrlAndAnchor));
+
+    std::erase_if (folder.children, [&] (auto& child) { return ! hasTitle (child) && pages.contains (child.url.toString (Format::UrlAndAnchor)); });
+}
+
 Item MarkdownDataBase::DirectoryItemGenerator::createFolder (const juce::File& folder)
 {
     const auto realPath = getRealPath (folder);
@@ -126,18 +140,10 @@ Item MarkdownDataBase::DirectoryItemGenerator::createFolder (const juce::File& f
             item.addChild (std::move (child));
     }
 
-    // Folders of pictures have no title, and often the name of the page that shows them.
-    juce::StringArray pages;
-
-    for (const auto& child : item.children)
-        if (child.tocString.isNotEmpty())
-            pages.add (child.url.toString (Format::UrlAndAnchor));
-
-    std::erase_if (item.children, [&] (const Item& child) { return child.tocString.isEmpty() && pages.contains (child.url.toString (Format::UrlAndAnchor)); });
-
-    if (item.tocString.isEmpty() && ! pages.isEmpty())
+    if (item.tocString.isEmpty() && std::any_of (item.children.begin(), item.children.end(), hasTitle))
         item.tocString = linkPaths::getTitle (folder.getFileName());
 
+    removePictureFolders (item);
     item.sortChildren();
     openFolders.erase (realPath);
     return item;

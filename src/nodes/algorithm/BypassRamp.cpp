@@ -21,18 +21,18 @@ void BypassRamp::Fade::follow (int newTarget) noexcept
     if (getLength (newTarget) != getLength (target))
         finish (target);
 
-    if (getGain (newTarget) != getGain (target) && getLength (newTarget) > 0)
-    {
-        target = newTarget;
-        numLeft = getLength (target);
-        step = (getGain (target) - gain) / static_cast<float> (numLeft);
-    }
-    else if (getGain (newTarget) != getGain (target))
-    {
-        finish (newTarget);
-    }
-
+    const auto isSwitched = getGain (newTarget) != getGain (target);
     target = newTarget;
+
+    if (! isSwitched)
+        return;
+
+    numLeft = getLength (target);
+
+    if (numLeft > 0)
+        step = (getGain (target) - gain) / static_cast<float> (numLeft);
+    else
+        finish (target);
 }
 
 float BypassRamp::Fade::getNextGain() noexcept

@@ -85,12 +85,7 @@ void NodeBase::leaveNetwork()
 //==============================================================================
 void NodeBase::processSingle (float* frame, int numChannels)
 {
-    std::array<float*, maxChannels> channels;
-
-    for (int i = 0; i < numChannels; ++i)
-        channels[static_cast<size_t> (i)] = frame + i;
-
-    ProcessData block { channels.data(), numChannels, 1 };
+    FrameBlock block (frame, numChannels);
     process (block);
 }
 

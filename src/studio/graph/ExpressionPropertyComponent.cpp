@@ -8,7 +8,7 @@
 namespace scriptnode
 {
 
-ExpressionDisplay::ExpressionDisplay (const juce::Value& v, bool small) : formula (v), isSmall (small)
+ExpressionDisplay::ExpressionDisplay (const juce::Value& v, bool small) : formula (v), isSmall (small), numValues (small ? 32 : 128)
 {
     formula.addListener (this);
 
@@ -17,51 +17,44 @@ ExpressionDisplay::ExpressionDisplay (const juce::Value& v, bool small) : formul
         errorLabel.setInterceptsMouseClicks (false, false);
         addAndMakeVisible (errorLabel);
     }
+
+    readFormula();
+}
+
+/** Without a right formula the last curve stays. */
+void ExpressionDisplay::readFormula()
+{
+    const auto text = formula.toString();
+    const auto warnings = text.isNotEmpty() ? snex::JitExpression::findWarnings (text) : juce::StringArray();
+    const snex::JitExpression expression (text);
+
+    isValid = text.isEmpty() || expression.isValid();
+    hasWarning = ! warnings.isEmpty();
+    errorLabel.setText (isValid ? warnings[0] : expression.getErrorMessage(), juce::dontSendNotification);
+    setTooltip (warnings.joinIntoString ("\n"));
+
+    if (! isValid)
+        return;
+
+    values.clear();
+
+    for (int i = 0; i < numValues && text.isNotEmpty(); ++i)
+        values.push_back (expression.getValue (i / (numValues - 1.0)));
+
+    // The curve ends where there is no number any more.
+    if (const auto end = std::find_if (values.begin(), values.end(), [] (double value) { return ! std::isfinite (value); }); end != values.end())
+    {
+        values.erase (end, values.end());
+        isValid = false;
+        errorLabel.setText ("Invalid values", juce::dontSendNotification);
+    }
 }
 
 void ExpressionDisplay::rebuildPath()
 {
-    const auto text = formula.toString();
-    const auto warnings = text.isNotEmpty() ? snex::JitExpression::findWarnings (text) : juce::StringArray();
-    isValid = true;
-    hasWarning = ! warnings.isEmpty();
-    errorLabel.setText (warnings[0], juce::dontSendNotification);
-    setTooltip (warnings.joinIntoString ("\n"));
-    repaint();
-
-    if (text.isEmpty())
-    {
-        path.clear();
-        values.clear();
-        return;
-    }
-
-    const snex::JitExpression expression (text);
-
-    if (! expression.isValid())
-    {
-        isValid = false;
-        errorLabel.setText (expression.getErrorMessage(), juce::dontSendNotification);
-        return;                                 // the last curve stays
-    }
-
     path.clear();
-    values.clear();
-    const auto number = isSmall ? 32 : 128;
-
-    for (int i = 0; i < number; ++i)
-        values.push_back (expression.getValue (i / (number - 1.0)));
-
-    // The curve ends there.
-    const auto numValid = static_cast<int> (std::find_if (values.begin(), values.end(), [] (double value) { return ! std::isfinite (value); }) - values.begin());
-
-    if (numValid < number)
-    {
-        isValid = false;
-        errorLabel.setText ("Invalid values", juce::dontSendNotification);
-    }
-
-    range = juce::Range<double>::findMinAndMax (values.data(), numValid);
+    repaint();
+    range = juce::Range<double>::findMinAndMax (values.data(), static_cast<int> (values.size()));
 
     if (range.isEmpty())
         return;
@@ -69,10 +62,10 @@ void ExpressionDisplay::rebuildPath()
     const auto width = static_cast<float> (getWidth()), height = static_cast<float> (getHeight());
     path.startNewSubPath (0.0f, height);
 
-    for (int i = 0; i < numValid; ++i)
+    for (size_t i = 0; i < values.size(); ++i)
     {
-        const auto level = (values[static_cast<size_t> (i)] - range.getStart()) / range.getLength();
-        path.lineTo (width * static_cast<float> (i) / static_cast<float> (number - 1), height * (1.0f - static_cast<float> (level)));
+        const auto level = (values[i] - range.getStart()) / range.getLength();
+        path.lineTo (width * static_cast<float> (i) / static_cast<float> (numValues - 1), height * (1.0f - static_cast<float> (level)));
     }
 
     path.lineTo (width, height);

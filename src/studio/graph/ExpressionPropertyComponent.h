@@ -21,13 +21,15 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
 
 private:
-    void valueChanged (juce::Value&) override       { rebuildPath(); }
+    void valueChanged (juce::Value&) override       { readFormula(); rebuildPath(); }
+    void readFormula();
     void rebuildPath();
     void paintValues (juce::Graphics&) const;
     void paintHover (juce::Graphics&) const;
 
     juce::Value formula;
     const bool isSmall;
+    const int numValues;
     juce::Label errorLabel;
     bool isValid = false, hasWarning = false;
     std::vector<double> values;
