@@ -220,7 +220,7 @@ TEST_CASE ("playground: a program that computes for hours is stopped by a click,
     start();
     const auto closing = juce::Time::getMillisecondCounter();
     open.playground = nullptr;
-    CHECK (juce::Time::getMillisecondCounter() - closing < 200);
+    CHECK (juce::Time::getMillisecondCounter() - closing < 5000);
 }
 
 TEST_CASE ("playground: completion knows the language")

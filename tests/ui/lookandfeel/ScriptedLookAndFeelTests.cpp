@@ -109,8 +109,11 @@ TEST_CASE ("a busy script holds up no window, which follows as soon as it is fre
         const BusyScript busy (f);
         const auto start = juce::Time::getMillisecondCounterHiRes();
         f.set (1.0f);
-        CHECK (f.countRedKnobs() == 0);
-        CHECK (juce::Time::getMillisecondCounterHiRes() - start < 350.0);       // sixty waits would take 600
+
+        for (int picture = 0; picture < 5; ++picture)
+            CHECK (f.countRedKnobs() == 0);
+
+        CHECK (juce::Time::getMillisecondCounterHiRes() - start < 1800.0);      // sixty waits for each picture would take 3000
         test::pumpMessages (50);
         f.window.takeRepaintedArea();
         test::pumpMessages (50);
