@@ -19,8 +19,7 @@ juce::Identifier DotOperator::getStatementId() const    { static const juce::Ide
 
 Statement::Ptr DotOperator::clone (const CodeLocation& l) const
 {
-    const auto object = getChild (0)->clone (l), member = getChild (1)->clone (l);
-    return new DotOperator (l, object->asExpression(), member->asExpression());
+    return new DotOperator (l, cloneExpression (0, l), cloneExpression (1, l));
 }
 
 void DotOperator::processChildren (BaseCompiler& compiler, BaseScope& scope)
@@ -86,8 +85,7 @@ juce::Identifier Subscript::getStatementId() const      { static const juce::Ide
 
 Statement::Ptr Subscript::clone (const CodeLocation& l) const
 {
-    const auto object = getChild (0)->clone (l), index = getChild (1)->clone (l);
-    return new Subscript (l, object->asExpression(), index->asExpression());
+    return new Subscript (l, cloneExpression (0, l), cloneExpression (1, l));
 }
 
 juce::ValueTree Subscript::toValueTree() const
@@ -175,8 +173,7 @@ juce::Identifier CastedSimd::getStatementId() const     { static const juce::Ide
 
 Statement::Ptr CastedSimd::clone (const CodeLocation& l) const
 {
-    const auto span = getChild (0)->clone (l);
-    return new CastedSimd (l, span->asExpression());
+    return new CastedSimd (l, cloneExpression (0, l));
 }
 
 void CastedSimd::work (BaseCompiler& compiler, BaseScope&)
@@ -214,8 +211,7 @@ juce::Identifier MemoryReference::getStatementId() const    { static const juce:
 
 Statement::Ptr MemoryReference::clone (const CodeLocation& l) const
 {
-    const auto object = getChild (0)->clone (l);
-    return new MemoryReference (l, object->asExpression(), type, offset);
+    return new MemoryReference (l, cloneExpression (0, l), type, offset);
 }
 
 juce::ValueTree MemoryReference::toValueTree() const

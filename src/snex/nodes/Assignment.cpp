@@ -19,8 +19,7 @@ juce::Identifier Assignment::getStatementId() const     { static const juce::Ide
 
 Statement::Ptr Assignment::clone (const CodeLocation& l) const
 {
-    const auto value = getValue().clone (l), target = getTarget().clone (l);
-    return new Assignment (l, target->asExpression(), assignmentType, value->asExpression(), isFirstAssignment);
+    return new Assignment (l, cloneExpression (1, l), assignmentType, cloneExpression (0, l), isFirstAssignment);
 }
 
 juce::ValueTree Assignment::toValueTree() const

@@ -33,11 +33,7 @@ TypeDescriptor ReturnStatement::getType() const
 
 Statement::Ptr ReturnStatement::clone (const CodeLocation& l) const
 {
-    if (getNumChildren() == 0)
-        return new ReturnStatement (l);
-
-    const auto value = getChild (0)->clone (l);
-    return new ReturnStatement (l, value->asExpression());
+    return getNumChildren() == 0 ? new ReturnStatement (l) : new ReturnStatement (l, cloneExpression (0, l));
 }
 
 juce::Identifier ReturnStatement::getStatementId() const
@@ -88,8 +84,7 @@ juce::Identifier IfStatement::getStatementId() const    { static const juce::Ide
 
 Statement::Ptr IfStatement::clone (const CodeLocation& l) const
 {
-    const auto condition = getCondition().clone (l);
-    return new IfStatement (l, condition->asExpression(), getTrueBranch().clone (l), getFalseBranch() != nullptr ? getFalseBranch()->clone (l) : nullptr);
+    return new IfStatement (l, cloneExpression (0, l), getTrueBranch().clone (l), getFalseBranch() != nullptr ? getFalseBranch()->clone (l) : nullptr);
 }
 
 void IfStatement::work (BaseCompiler& compiler, BaseScope&)
@@ -110,8 +105,8 @@ juce::Identifier Loop::getStatementId() const           { static const juce::Ide
 
 Statement::Ptr Loop::clone (const CodeLocation& l) const
 {
-    const auto container = getContainer().clone (l), body = getBody().clone (l);
-    juce::ReferenceCountedObjectPtr<Loop> copy (new Loop (l, iterator, container->asExpression(), static_cast<StatementBlock*> (body.get())));
+    const auto body = getBody().clone (l);
+    juce::ReferenceCountedObjectPtr<Loop> copy (new Loop (l, iterator, cloneExpression (0, l), static_cast<StatementBlock*> (body.get())));
     copy->changesElements = changesElements;
     return copy;
 }

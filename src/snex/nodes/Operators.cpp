@@ -5,18 +5,6 @@
 namespace snex::jit::Operations
 {
 
-namespace
-{
-
-/** Copies a child for a copy of its parent. */
-Expression::Ptr cloneExpression (const Statement& parent, int index, const CodeLocation& location)
-{
-    const auto copy = parent.getChild (index)->clone (location);
-    return copy->asExpression();
-}
-
-} // namespace
-
 BinaryOp::BinaryOp (const CodeLocation& l, Expression::Ptr left, Expression::Ptr right, Token o) : Expression (l), op (o)
 {
     addStatement (left.get());
@@ -27,7 +15,7 @@ juce::Identifier BinaryOp::getStatementId() const       { static const juce::Ide
 
 Statement::Ptr BinaryOp::clone (const CodeLocation& l) const
 {
-    return new BinaryOp (l, cloneExpression (*this, 0, l), cloneExpression (*this, 1, l), op);
+    return new BinaryOp (l, cloneExpression (0, l), cloneExpression (1, l), op);
 }
 
 juce::ValueTree BinaryOp::toValueTree() const
@@ -83,7 +71,7 @@ juce::Identifier Compare::getStatementId() const        { static const juce::Ide
 
 Statement::Ptr Compare::clone (const CodeLocation& l) const
 {
-    return new Compare (l, cloneExpression (*this, 0, l), cloneExpression (*this, 1, l), op);
+    return new Compare (l, cloneExpression (0, l), cloneExpression (1, l), op);
 }
 
 juce::ValueTree Compare::toValueTree() const
@@ -121,7 +109,7 @@ juce::Identifier LogicalNot::getStatementId() const     { static const juce::Ide
 
 Statement::Ptr LogicalNot::clone (const CodeLocation& l) const
 {
-    return new LogicalNot (l, cloneExpression (*this, 0, l));
+    return new LogicalNot (l, cloneExpression (0, l));
 }
 
 void LogicalNot::work (BaseCompiler& compiler, BaseScope&)
@@ -142,7 +130,7 @@ juce::Identifier TernaryOp::getStatementId() const      { static const juce::Ide
 
 Statement::Ptr TernaryOp::clone (const CodeLocation& l) const
 {
-    return new TernaryOp (l, cloneExpression (*this, 0, l), cloneExpression (*this, 1, l), cloneExpression (*this, 2, l));
+    return new TernaryOp (l, cloneExpression (0, l), cloneExpression (1, l), cloneExpression (2, l));
 }
 
 void TernaryOp::work (BaseCompiler& compiler, BaseScope&)
@@ -172,7 +160,7 @@ juce::Identifier Cast::getStatementId() const           { static const juce::Ide
 
 Statement::Ptr Cast::clone (const CodeLocation& l) const
 {
-    return new Cast (l, cloneExpression (*this, 0, l), targetType);
+    return new Cast (l, cloneExpression (0, l), targetType);
 }
 
 juce::ValueTree Cast::toValueTree() const
@@ -215,7 +203,7 @@ juce::Identifier Negation::getStatementId() const       { static const juce::Ide
 
 Statement::Ptr Negation::clone (const CodeLocation& l) const
 {
-    return new Negation (l, cloneExpression (*this, 0, l));
+    return new Negation (l, cloneExpression (0, l));
 }
 
 void Negation::work (BaseCompiler& compiler, BaseScope&)
@@ -240,7 +228,7 @@ juce::Identifier Increment::getStatementId() const      { static const juce::Ide
 
 Statement::Ptr Increment::clone (const CodeLocation& l) const
 {
-    return new Increment (l, cloneExpression (*this, 0, l), isDecrement, isPre);
+    return new Increment (l, cloneExpression (0, l), isDecrement, isPre);
 }
 
 juce::ValueTree Increment::toValueTree() const

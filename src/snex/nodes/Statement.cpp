@@ -114,6 +114,11 @@ bool Statement::forEachRecursive (const std::function<bool (Statement&)>& predic
     return false;
 }
 
+Expression::Ptr Statement::cloneExpression (int index, const CodeLocation& l) const
+{
+    return children[(size_t) index]->clone (l)->asExpression();
+}
+
 void Statement::logMessage (const BaseCompiler& compiler, int type, const juce::String& message) const
 {
     if (compiler.isLogging (type))

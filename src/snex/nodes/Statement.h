@@ -100,6 +100,9 @@ protected:
     /** The node's own work in the compiler's current pass, after its children. Never called for optimisations. */
     virtual void work (BaseCompiler&, BaseScope&) {}
 
+    /** For `clone`: copies a child that has a value. */
+    juce::ReferenceCountedObjectPtr<Expression> cloneExpression (int index, const CodeLocation&) const;
+
 private:
     void insertChild (Ptr, int index);
 

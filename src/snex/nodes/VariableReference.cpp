@@ -93,8 +93,7 @@ InlinedArgument::InlinedArgument (const CodeLocation& l, int index, const Symbol
 
 Statement::Ptr InlinedArgument::clone (const CodeLocation& l) const
 {
-    const auto argument = getChild (0)->clone (l);
-    juce::ReferenceCountedObjectPtr<InlinedArgument> copy (new InlinedArgument (l, argumentIndex, symbol, argument->asExpression()));
+    juce::ReferenceCountedObjectPtr<InlinedArgument> copy (new InlinedArgument (l, argumentIndex, symbol, cloneExpression (0, l)));
     copy->isWritten = isWritten;
     return copy;
 }

@@ -91,7 +91,8 @@ static void compareWithCpp (CppText& cpp, const Expression& expression, Token op
 
     const auto type = CppText::getCommonType (left.getType(), right.getType());
     const auto cppValue = ConstExprEvaluator::evalBinaryOp (left.convertedTo (type), right.convertedTo (type), op);
-    const auto isOther = value.getType() == Types::Integer ? cppValue.getType() != Types::Integer || cppValue.toInt() != value.toInt() : cppValue.getType() == Types::Integer;
+    const auto isInteger = value.getType() == Types::Integer, isIntegerInCpp = cppValue.getType() == Types::Integer;
+    const auto isOther = isInteger != isIntegerInCpp || (isInteger && value.toInt() != cppValue.toInt());
     cpp.addValue (expression, value, hasOddRemainder || isOther);
 }
 

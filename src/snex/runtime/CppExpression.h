@@ -27,7 +27,7 @@ struct CppExpression
     CppExpression asTruth() const                           { return isTruth ? *this : apply (Token::notEquals, { *this, makeZero (type) }); }
 
     /** As "!" makes it. */
-    CppExpression negated() const                           { return apply (isTruth ? Token::logicalNot : Token::equals, isTruth ? std::vector { *this } : std::vector { *this, makeZero (type) }); }
+    CppExpression negated() const                           { return isTruth ? apply (Token::logicalNot, { *this }) : apply (Token::equals, { *this, makeZero (type) }); }
 
     Token op = Token::eof;
     Types::TypeId type = Types::Dynamic;
