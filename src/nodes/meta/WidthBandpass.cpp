@@ -40,7 +40,9 @@ void instance::createParameters (ParameterList& list)
         high.setValue (position);
     } });
 
-    addParameter (list, { "Width", { 0.0, 1.0, 0.01 }, 0.0, [&low, &high, lowQ = getParameter ("hp.Q", resonanceRange), highQ = getParameter ("lp.Q", resonanceRange)] (double v)
+    const auto lowQ = getParameter ("hp.Q", resonanceRange), highQ = getParameter ("lp.Q", resonanceRange);
+
+    addParameter (list, { "Width", { 0.0, 1.0, 0.01 }, 0.0, [&low, &high, lowQ, highQ] (double v)
     {
         low.multiply (v);
         high.multiply (v);
@@ -48,10 +50,12 @@ void instance::createParameters (ParameterList& list)
         highQ (v);
     } });
 
-    addParameter (list, { "Smoothing", { 0.0, 1.0, 0.01 }, 0.24, [first = getParameter ("hp.Smoothing", filterSmoothingRange), second = getParameter ("lp.Smoothing", filterSmoothingRange)] (double v)
+    const auto lowSmoothing = getParameter ("hp.Smoothing", filterSmoothingRange), highSmoothing = getParameter ("lp.Smoothing", filterSmoothingRange);
+
+    addParameter (list, { "Smoothing", { 0.0, 1.0, 0.01 }, 0.24, [lowSmoothing, highSmoothing] (double v)
     {
-        first (v);
-        second (v);
+        lowSmoothing (v);
+        highSmoothing (v);
     } });
 }
 

@@ -111,13 +111,8 @@ void wrap (NodeBase& node, const juce::String& containerPath)
 
     const auto wrapped = getSelectedWith (node);
     const NodeBase::Ptr parent = wrapped.front()->getParentNode();
-    const auto name = "wrap" + node.getNodeId();
-    int number = 1;
-
-    while (network->getNodeWithId (name + juce::String (number)) != nullptr)
-        ++number;
-
-    const auto container = network->create (containerPath, name + juce::String (number));
+    const auto container = network->createNodeFromTree (true, { PropertyIds::Node, { { PropertyIds::ID, "wrap" + node.getNodeId() + "1" },
+                                                                                     { PropertyIds::FactoryPath, containerPath } } }, true);
 
     if (container == nullptr)
         return;

@@ -313,7 +313,8 @@ std::span<SoulPatch::Voice> SoulPatch::getChangedVoices() const noexcept
         return {};
 
     const auto voice = node->getLink().isPolyphonic ? node->getLink().voiceIndex.getForThisThread() : VoiceIndex::allVoices;
-    return voice == VoiceIndex::allVoices ? std::span (playing->voices) : std::span (playing->voices).subspan (static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)), 1);
+    const std::span voices (playing->voices);
+    return voice == VoiceIndex::allVoices ? voices : voices.subspan (static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)), 1);
 }
 
 void SoulPatch::setParameter (const juce::String& name, double value) noexcept
@@ -425,10 +426,11 @@ void SoulPatch::Voice::forgetThePast (bool keepsHeldNotes) noexcept
         const auto isPast = std::any_of (message + 1, end, [&] (const auto& later)
         {
             const auto [laterStatus, laterNumber, laterValue] = later.bytes;
-            const auto endsNotes = isNoteOn && (laterStatus & 15) == (status & 15)
-                                && (((laterStatus & 0xf0) == 0x80 && laterNumber == number) || ((laterStatus & 0xf0) == 0xb0 && (laterNumber == 120 || laterNumber == 123)));
+            const auto endsNote = (laterStatus & 0xf0) == 0x80 && laterNumber == number;
+            const auto endsAllNotes = (laterStatus & 0xf0) == 0xb0 && (laterNumber == 120 || laterNumber == 123);
 
-            return endsNotes || (laterStatus == status && (! isForOneNumber || laterNumber == number));
+            return (isNoteOn && (laterStatus & 15) == (status & 15) && (endsNote || endsAllNotes))
+                    || (laterStatus == status && (! isForOneNumber || laterNumber == number));
         });
 
         if (! isPast && (keepsHeldNotes || ! isNoteOn))
