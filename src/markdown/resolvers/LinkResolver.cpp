@@ -24,7 +24,8 @@ MarkdownLink MarkdownParser::FileLinkResolver::resolveURL (const MarkdownLink& l
 {
     const auto path = link.toString (MarkdownLink::Format::PathOnly);
     const auto file = link.isPage() || link.isPicture() ? markdownFiles::find (root, path) : juce::File();
-    return file.isDirectory() || markdownFiles::isPage (file) || markdownFiles::isPicture (file.getFileName()) ? link.withTarget (MarkdownLink::fromFile (root, file)) : MarkdownLink();
+    const auto isShown = file.isDirectory() || markdownFiles::isPage (file) || markdownFiles::isPicture (file.getFileName());
+    return isShown ? link.withTarget (MarkdownLink::fromFile (root, file)) : MarkdownLink();
 }
 
 juce::String MarkdownParser::FolderTocCreator::getContent (const MarkdownLink& link)

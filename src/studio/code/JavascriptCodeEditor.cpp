@@ -249,15 +249,14 @@ bool JavascriptCodeEditor::typeOverBrace()
     if (isHighlightActive() || rest[numBlanks] != '}' || sumCharacters (document, [] (auto c) { return c == '{' ? 1 : c == '}' ? -1 : 0; }) != 0)
         return false;
 
-    const auto brace = getCaretPosition() + numBlanks;
+    const auto getStartOfLine = [&] (const juce::CodeDocument::Position& p) { return juce::CodeDocument::Position (document, p.getLineNumber(), 0).getPosition(); };
+    auto brace = getCaretPosition() + numBlanks;
 
     if (! getCaretPos().getLineText().containsNonWhitespaceChars())
     {
-        const juce::CodeDocument::Position blankLine (document, getCaretPos().getLineNumber(), 0), braceLine (document, juce::CodeDocument::Position (document, brace).getLineNumber(), 0);
-        const auto numRemoved = braceLine.getPosition() - blankLine.getPosition();
+        const auto blankLine = getStartOfLine (getCaretPos()), braceLine = getStartOfLine ({ document, brace });
         document.deleteSection (blankLine, braceLine);
-        moveCaretTo ({ document, brace - numRemoved + 1 }, false);
-        return true;
+        brace -= braceLine - blankLine;
     }
 
     moveCaretTo ({ document, brace + 1 }, false);

@@ -26,7 +26,8 @@ static juce::String getShortName (const juce::String& id)
 static void showCallOut (std::unique_ptr<juce::Component> content, juce::Component& target)
 {
     auto* parent = target.findParentComponentOfClass<DspNetworkGraph::ScrollableParent>();
-    juce::CallOutBox::launchAsynchronously (std::move (content), parent != nullptr ? parent->getLocalArea (&target, target.getLocalBounds()) : target.getScreenBounds(), parent);
+    const auto area = parent != nullptr ? parent->getLocalArea (&target, target.getLocalBounds()) : target.getScreenBounds();
+    juce::CallOutBox::launchAsynchronously (std::move (content), area, parent);
 }
 
 //==============================================================================

@@ -54,10 +54,11 @@ std::unique_ptr<juce::Component> MidiOverlayPanel::buildConnectedContent (int in
     auto overlay = overlays[index].create (*player);
     dynamic_cast<MidiPlayerBaseType&> (*overlay).setFont (getFont());
 
-    for (const auto& [id, colour] : { std::pair (WidgetColourIds::backgroundColourId, PanelColourId::bgColour), std::pair (WidgetColourIds::itemColourId, PanelColourId::itemColour1),
-                                      std::pair (WidgetColourIds::itemColour2Id, PanelColourId::itemColour2), std::pair (WidgetColourIds::bgColourId, PanelColourId::itemColour3),
-                                      std::pair (WidgetColourIds::textColourId, PanelColourId::textColour) })
-        overlay->setColour (id, findPanelColour (colour));
+    overlay->setColour (WidgetColourIds::backgroundColourId, findPanelColour (PanelColourId::bgColour));
+    overlay->setColour (WidgetColourIds::itemColourId, findPanelColour (PanelColourId::itemColour1));
+    overlay->setColour (WidgetColourIds::itemColour2Id, findPanelColour (PanelColourId::itemColour2));
+    overlay->setColour (WidgetColourIds::bgColourId, findPanelColour (PanelColourId::itemColour3));
+    overlay->setColour (WidgetColourIds::textColourId, findPanelColour (PanelColourId::textColour));
 
     return overlay;
 }

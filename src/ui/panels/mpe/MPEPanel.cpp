@@ -1,6 +1,5 @@
 #include "ui/panels/mpe/MPEPanel.h"
 #include "base/checked/CheckedInput.h"
-
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
 #include "core/data/LookupTableProcessor.h"
@@ -13,6 +12,11 @@
 
 namespace orva
 {
+
+static MPEData& getMpeData (MainController& controller)
+{
+    return controller.getMacroManager().getMidiControlAutomationHandler().getMPEData();
+}
 
 MPEPanel::MPEPanel (FloatingTile* parent) : FloatingTileContent (parent), list ({}, this), curve (&getMainController()->getControlUndoManager())
 {
@@ -29,7 +33,7 @@ MPEPanel::MPEPanel (FloatingTile* parent) : FloatingTileContent (parent), list (
 
         controller.getKillStateHandler().deferToThread (getRootProcessor (&controller), [isOn = enableButton.getToggleState()] (Processor* root)
         {
-            root->getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData().setMpeMode (isOn);
+            getMpeData (*root->getMainController()).setMpeMode (isOn);
             return SafeFunctionCall::Status::OK;
         },
         KillStateHandler::TargetThread::SampleLoadingThread);
@@ -59,7 +63,7 @@ MPEPanel::~MPEPanel()
 
 MPEData& MPEPanel::getData() const
 {
-    return getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData();
+    return getMpeData (*getMainController());
 }
 
 //==============================================================================
@@ -143,7 +147,7 @@ void MPEPanel::changeConnections (Processor& modulator, bool shouldBeConnected)
 {
     getMainController()->getKillStateHandler().deferToThread (&modulator, [shouldBeConnected] (Processor* p)
     {
-        auto& data = p->getMainController()->getMacroManager().getMidiControlAutomationHandler().getMPEData();
+        auto& data = getMpeData (*p->getMainController());
 
         if (auto* module = dynamic_cast<MpeModule*> (p))
         {
