@@ -410,12 +410,15 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         workbench.showView ("Pools");
         pumpMessages (50);
         workbench.showView ("Graph");
-        pumpMessages (50);
+        REQUIRE (waitUntil ([&] { return findGraphEditor (workbench) != nullptr; }));
         CHECK (playNote (*instance) > 0.1f);
 
-        REQUIRE (findGraphEditor (workbench) != nullptr);
         auto& editor = *findGraphEditor (workbench);
         auto& network = editor.getGraph().getNetwork();
+        const auto waitForView = [&] (const char* id)
+        {
+            return waitUntil ([&] { const auto node = network.getNodeWithId (id); return node != nullptr && editor.getGraph().findComponent (*node) != nullptr; });
+        };
 
         window.click (*editor.getGraph().getRootComponent(), { 20.0f, 40.0f });
         auto* popup = dynamic_cast<scriptnode::KeyboardPopup*> (editor.getModalComponent());
@@ -434,21 +437,18 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         CHECK (dynamic_cast<juce::Viewport&> (*popup->getChildren().getLast()).getViewedComponent()->getHeight() > 2000);
 
         window.pressKey (juce::KeyPress (juce::KeyPress::returnKey));
-        pumpMessages (100);
+        REQUIRE (waitForView ("gain"));
         const auto gain = network.getNodeWithId ("gain");
-        REQUIRE (gain != nullptr);
 
         // To the left end
         auto* knob = editor.getGraph().findComponent (*gain)->getChildComponent (1);
         window.drag (*knob, { 50.0f, 20.0f }, { -900.0f, 20.0f });
-        pumpMessages (100);
-        CHECK (playNote (*instance) < 0.01f);
+        CHECK (waitUntil ([&] { return playNote (*instance) < 0.01f; }));
 
         auto* gainView = editor.getGraph().findComponent (*gain);
         gainView->handleContextMenuResult (scriptnode::NodeComponent::WrapIntoChain);
-        pumpMessages (100);
+        REQUIRE (waitForView ("wrapgain1"));
         const auto wrap = network.getNodeWithId ("wrapgain1");
-        REQUIRE (wrap != nullptr);
         CHECK (gain->getParentNode() == wrap.get());
 
         // Out of the container, which is then deleted
@@ -458,8 +458,7 @@ TEST_CASE ("workbench: a graph is built, heard, wrapped, taken apart, saved and 
         auto* wrapView = editor.getGraph().findComponent (*wrap);
         REQUIRE (wrapView != nullptr);
         window.click (*wrapView, { static_cast<float> (wrapView->getWidth() - 12), 12.0f });
-        pumpMessages (100);
-        CHECK_FALSE (network.isInGraph (*wrap));
+        CHECK (waitUntil ([&] { return ! network.isInGraph (*wrap); }));
 
         // Curves that nodes play belong to the module.
         auto& data = dynamic_cast<ComplexDataHolder&> (*findFirstProcessorOfType<JavascriptProcessor> (instance.get()));

@@ -37,6 +37,9 @@ namespace
         return texts.joinIntoString (", ").toStdString();
     }
 
+    /** They look twenty times a second for what has changed. */
+    void waitForKeys()      { test::pumpMessages (150); }
+
     struct KeyboardPanelFixture
     {
         explicit KeyboardPanelFixture (const char* settings = "{}", int width = 868, int height = 72)
@@ -140,7 +143,7 @@ TEST_CASE ("a keyboard begins with a C, or where the script or its layout wants 
             if (c.keyOfScript != 0 && ! isEarly)
                 state.setLowestKeyToDisplay (c.keyOfScript);
 
-            test::pumpMessages (60);
+            waitForKeys();
             auto& keyboard = dynamic_cast<KeyboardBase&> (*dynamic_cast<MidiKeyboardPanel&> (*panel.tile->getContent()).getKeyboardComponent());
             CHECK (keyboard.isMPEKeyboard() == json.hasProperty ("MPEKeyboard"));
             CHECK (keyboard.getLowKey() == c.expected);
@@ -162,7 +165,7 @@ TEST_CASE ("a keyboard shows the keys of its channel, or of all")
 
         const auto before = test::takePicture (*panel.tile);
         panel.instance.getKeyboardState().noteOn (2, 60, 1.0f);
-        test::pumpMessages (80);
+        waitForKeys();
         const auto after = test::takePicture (*panel.tile);
         const auto key = panel.get<CustomKeyboard>()->getRectangleForKey (60).getCentre().withY (66.0f).toInt();
         CHECK ((before.getPixelAt (key.x, key.y) != after.getPixelAt (key.x, key.y)) == ! juce::String (settings).contains ("3"));
@@ -287,7 +290,7 @@ TEST_CASE ("keyboards look as they did")
         state.setColourForKey (64, juce::Colour (0x8000a0ff));
         state.noteOn (1, 60, 1.0f);
         state.noteOn (1, 66, 1.0f);
-        test::pumpMessages (60);    // the keys look twenty times a second
+        waitForKeys();
 
         test::checkPicture (test::takePicture (*panel.tile, 2.0f), "ui/data/keyboard_" + juce::String (c.file) + ".png", { 8, 0.002 });
     }
