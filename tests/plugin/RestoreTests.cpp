@@ -5,6 +5,7 @@
 #include "core/effects/EffectSlot.h"
 #include "core/macros/MacroManager.h"
 #include "core/presets/UserPresetHandler.h"
+#include "modules/midi/MidiPlayer.h"
 #include "modules/modulators/LfoModulator.h"
 #include "scripting/content/Content.h"
 #include "tests/plugin/TestInstrument.h"
@@ -19,7 +20,8 @@ namespace
 {
     struct Player
     {
-        explicit Player (const juce::String& script) : processor (createTestInstrument (script)) {}
+        explicit Player (const juce::String& script)                : Player (createTestInstrument (script)) {}
+        explicit Player (std::unique_ptr<FrontendProcessor> p)      : processor (std::move (p)) {}
 
         Processor& find (const char* id)
         {
@@ -100,6 +102,44 @@ TEST_CASE ("modules that a script has named come back with all that is drawn in 
         CHECK (getSteps (target).getValue (2) == getSteps (fresh).getValue (2));
         CHECK (getCurve (target).exportData().isEmpty());
         CHECK (getEffect (target)->getType() == getEffect (fresh)->getType());
+    }
+}
+
+TEST_CASE ("a phrase of the user's own comes back, though a menu loads those of the instrument")
+{
+    const auto create = [] (const juce::String& start)
+    {
+        createFrontendProcessor();      // registers the modules
+
+        HeadlessInstance instance;
+        auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+        root.getMidiProcessorChain().getHandler()->add (std::make_unique<MidiPlayer> (&instance, "Phrase"), nullptr);
+        addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400); const var player = Synth.getMidiPlayer ('Phrase');"
+                                                "const var menu = Content.addKnob ('Menu', 0, 0); menu.set ('max', 9);"
+                                                "inline function choose (control, value) { player.setFile ('', true, true); player.create (4, 4, 1 + value); }"
+                                                "menu.setControlCallback (choose);" + start);
+        return createPlugin (root);
+    };
+    const auto* asNow = "Engine.addModuleStateToUserPreset ('Phrase');";
+    const auto getLength = [] (Player& p) { return dynamic_cast<MidiPlayer&> (p.find ("Phrase")).getCurrentSequence()->getTimeSignature().numBars; };
+
+    for (const auto asProject : { false, true })
+    {
+        CAPTURE (asProject);
+        Player source (create (asNow)), older (create ({})), target (create (asNow));
+
+        for (auto* player : { &source, &older })
+            player->set ("Menu", 2.0f);
+
+        OrvaMidiSequence::Ptr own = new OrvaMidiSequence();
+        own->setTimeSignature ({ .numBars = 7.0 });
+        dynamic_cast<MidiPlayer&> (source.find ("Phrase")).addSequence (own, true);
+
+        target.openWhatIsSavedBy (source, asProject);
+        CHECK (getLength (target) == 7.0);
+
+        target.openWhatIsSavedBy (older, asProject);        // which knows nothing of phrases
+        CHECK (getLength (target) == 3.0);
     }
 }
 

@@ -419,4 +419,10 @@ void InstrumentState::restoreAddedModule (Processor& module)
         module.restoreState (state);
 }
 
+bool InstrumentState::isOpeningStateOf (const Processor& module) const
+{
+    const juce::ScopedLock sl (lock);
+    return TurnOfState::isOpening && findState (stateBeingRestored.getChildWithName (StateIds::Modules), module).isValid();
+}
+
 } // namespace orva

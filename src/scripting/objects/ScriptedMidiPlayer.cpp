@@ -4,6 +4,7 @@
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
+#include "core/presets/UserPresetHandler.h"
 #include "modules/midi/MidiPlayerBaseType.h"
 #include "scripting/content/components/ScriptPanel.h"
 #include "scripting/graphics/ApiHelpers.h"
@@ -102,11 +103,14 @@ ScriptedMidiPlayer::~ScriptedMidiPlayer()
 template <typename Change>
 bool ScriptedMidiPlayer::change (Change&& change)
 {
+    if (getPlayer() == nullptr)
+        return false;
+
+    if (getScriptProcessor()->getController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*getPlayer()))
+        return true;
+
     auto result = false;
-
-    if (getPlayer() != nullptr)
-        changes->change ([&] (Processor& module) { result = change (dynamic_cast<MidiPlayer&> (module)); });
-
+    changes->change ([&] (Processor& module) { result = change (dynamic_cast<MidiPlayer&> (module)); });
     return result;
 }
 

@@ -1,5 +1,8 @@
 #include "scripting/objects/ScriptingAudioSampleProcessor.h"
+#include "core/controller/MainController.h"
 #include "core/data/AudioSampleProcessor.h"
+#include "core/presets/UserPresetHandler.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingObjects
 {
@@ -23,7 +26,7 @@ ScriptingAudioSampleProcessor::ScriptingAudioSampleProcessor (ProcessorWithScrip
 template <typename Change>
 void ScriptingAudioSampleProcessor::changePlayer (Change&& change)
 {
-    if (checkValidObject())
+    if (checkValidObject() && ! getScriptProcessor()->getController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*getModule()))
         changes->change ([&] (Processor& module) { change (dynamic_cast<AudioSampleProcessor&> (module)); });
 }
 
