@@ -106,6 +106,7 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentReso
 {
     // The host's thread is not the one on which timers run: none may see a half-built instance.
     const InstanceLock lock;
+    const FrontendHandler::ScopedSampleLocation sampleLocation;
     registerEverything();
 
     // Before the scripts start, since they may write into that folder.

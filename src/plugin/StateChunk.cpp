@@ -73,7 +73,7 @@ juce::ValueTree StateChunk::save (const InstrumentState::Source& source) const
     auto& presets = processor.getUserPresetHandler();
     juce::ValueTree state (ChunkIds::ControlData);
     state.setProperty (ChunkIds::MidiChannelFilterData, processor.getMainSynthChain()->getChannelFilter().exportData(), nullptr);
-    state.setProperty (ChunkIds::Program, processor.currentProgram, nullptr);
+    state.setProperty (ChunkIds::Program, processor.currentProgram.load(), nullptr);
     state.setProperty (ChunkIds::HostTempo, processor.tempoOverride.load(), nullptr);
     state.setProperty (ChunkIds::UserPreset, presets.getCurrentPresetFile().getFullPathName(), nullptr);       // all that older versions know
 

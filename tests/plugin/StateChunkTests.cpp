@@ -203,8 +203,6 @@ TEST_CASE ("instances come, open projects and go while the drive with the user's
     }
 
     CHECK (juce::Time::getMillisecondCounter() - start < 8000);
-    drive.milliseconds = 0;
-    juce::Thread::sleep (100);      // what was held up comes to its end
 }
 
 TEST_CASE ("a host's audio thread never waits for a restore")

@@ -3,6 +3,7 @@
 #include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
 #include "base/prompts/UserPrompt.h"
+#include "base/system/DiskQuestion.h"
 #include "base/system/FileReplacement.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
@@ -84,7 +85,13 @@ juce::File FrontendHandler::getSampleLocationFromLinkFile()
         return *knownSampleLocation;
 
     const auto path = checked::readText (getSampleLinkFile()).trimCharactersAtEnd ("\r\n");      // editors end the line
-    return juce::File::isAbsolutePath (path) ? createWhenMissing (juce::File (path)) : juce::File();
+
+    if (! juce::File::isAbsolutePath (path))
+        return {};
+
+    // A disk may have to wake up first. Without an answer the samples are missing, and the host goes on.
+    constexpr int longestWait = 30000;
+    return askDisk ([folder = juce::File (path)] { return createWhenMissing (folder); }, waitForDisk (longestWait)).value_or (juce::File());
 }
 
 bool FrontendHandler::writeSampleFolderLink (const juce::File& sampleFolder)

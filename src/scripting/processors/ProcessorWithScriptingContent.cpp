@@ -80,8 +80,10 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
     // A slider pack's callback gets the number of a slider instead, and that of a momentary button each press and release.
     const auto followsValue = component.getValue().isArray() == value.isArray() && ! component.answersOnlyPeople();
 
-    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, followsValue, numAtOnce = component.numCallbacksAtOnce.load()] (ScriptTaskTarget*)
+    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, followsValue, numAtOnce = component.numCallbacksAtOnce.load(),
+                      isOpening = TurnOfState::isOpening] (ScriptTaskTarget*)
     {
+        const juce::ScopedValueSetter<bool> opening (TurnOfState::isOpening, isOpening || TurnOfState::isOpening);
         const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
         const juce::ScopedValueSetter<Relaxed<bool>> running (callbackFlag, true);
 

@@ -477,6 +477,5 @@ TEST_CASE ("The browser opens and hears clicks while the drive with the presets 
     REQUIRE (notes != nullptr);
     CHECK_FALSE (notes->isEditable());
     drive.milliseconds = 0;
-    juce::Thread::sleep (100);      // what was held up comes to its end
     CHECK (PresetBrowserFileHelpers::getNotes (cloud) == "Soft");
 }

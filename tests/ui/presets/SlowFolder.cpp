@@ -9,6 +9,7 @@ namespace orva::test
 {
 
 static std::atomic<SlowFolder*> present { nullptr };
+static std::atomic<int> numVisitors { 0 };
 
 SlowFolder::SlowFolder (const juce::File& folder) : path (folder.getFullPathName().toStdString())
 {
@@ -18,6 +19,10 @@ SlowFolder::SlowFolder (const juce::File& folder) : path (folder.getFullPathName
 SlowFolder::~SlowFolder()
 {
     present = nullptr;
+    milliseconds = 0;
+
+    while (numVisitors > 0)
+        usleep (1000);
 }
 
 void SlowFolder::visit (const char* function, const char* file)
@@ -32,13 +37,21 @@ void SlowFolder::visit (const char* function, const char* file)
         accesses.add (juce::String (function) + " " + juce::String::fromUTF8 (file).fromLastOccurrenceOf ("/", false, false));
 }
 
+static void visitPresent (const char* function, const char* path)
+{
+    ++numVisitors;
+
+    if (auto* folder = present.load())
+        folder->visit (function, path);
+
+    --numVisitors;
+}
+
 /** Calls the function of the C library that the test's own one hides. */
 template <typename Result, typename... Arguments>
 static Result access (const char* function, const char* path, Arguments... arguments)
 {
-    if (auto* folder = present.load())
-        folder->visit (function, path);
-
+    visitPresent (function, path);
     return reinterpret_cast<Result (*) (const char*, Arguments...)> (dlsym (RTLD_NEXT, function)) (path, arguments...);
 }
 
@@ -85,9 +98,7 @@ extern "C"
 
     int hookedRenameAt (int folder, const char* path, int newFolder, const char* newPath, unsigned flags)
     {
-        if (auto* slow = orva::test::present.load())
-            slow->visit ("renameat2", path);
-
+        orva::test::visitPresent ("renameat2", path);
         return static_cast<int> (syscall (SYS_renameat2, folder, path, newFolder, newPath, flags));
     }
 
