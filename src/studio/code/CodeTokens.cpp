@@ -54,37 +54,15 @@ juce::String JavascriptCodeEditor::getControlOfProperty() const
     return match.size() == 2 ? match[1] : juce::String();
 }
 
-juce::String JavascriptCodeEditor::getCurrentNamespace (Position position)
+/** Whether the block that begins behind the first place is still open at the second. */
+static bool isBlockOpen (const Position& start, const Position& end)
 {
-    const auto caret = position;
-    juce::String name;
+    auto depth = 0, index = start.getIndexInLine();
 
-    for (; position.getLineNumber() > 0; position = position.movedByLines (-1))
+    for (auto line = start.getLineNumber(); line <= end.getLineNumber(); ++line, index = 0)
     {
-        const auto line = position.getLineText();
-
-        if (! line.startsWith ("namespace"))
-            continue;
-
-        const auto match = RegexFunctions::getFirstMatch ("namespace\\s+(\\S*)", line);
-
-        if (match.size() >= 2)
-        {
-            name = match[1];
-            break;
-        }
-    }
-
-    if (name.isEmpty() || position == caret)
-        return {};
-
-    // Is its block still open at the caret?
-    auto depth = 0, index = position.getIndexInLine();
-
-    for (auto line = position.getLineNumber(); line <= caret.getLineNumber(); ++line, index = 0)
-    {
-        const auto text = position.movedByLines (line - position.getLineNumber()).getLineText();
-        const auto length = line == caret.getLineNumber() ? caret.getIndexInLine() : text.length();
+        const auto text = start.movedByLines (line - start.getLineNumber()).getLineText();
+        const auto length = line == end.getLineNumber() ? end.getIndexInLine() : text.length();
 
         auto c = text.getCharPointer();
         c += index;
@@ -96,11 +74,21 @@ juce::String JavascriptCodeEditor::getCurrentNamespace (Position position)
             if (character == '{')
                 ++depth;
             else if (character == '}' && --depth == 0)
-                return {};
+                return false;
         }
     }
 
-    return depth > 0 ? name : juce::String();
+    return depth > 0;
+}
+
+juce::String JavascriptCodeEditor::getCurrentNamespace (Position position)
+{
+    for (const auto caret = position; position.getLineNumber() > 0; position = position.movedByLines (-1))
+        if (const auto line = position.getLineText(); line.startsWith ("namespace"))
+            if (const auto match = RegexFunctions::getFirstMatch ("namespace\\s+(\\S*)", line); match.size() >= 2)
+                return position != caret && isBlockOpen (position, caret) ? match[1] : juce::String();
+
+    return {};
 }
 
 //==============================================================================
