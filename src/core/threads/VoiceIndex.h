@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include "base/threads/Relaxed.h"
 #include "core/threads/NetworkLocks.h"
 
@@ -21,6 +22,13 @@ public:
 
     /** For setters: the voice that the calling thread renders, or `allVoices`. */
     int getForThisThread() const noexcept   { return thread == juce::Thread::getCurrentThreadId() ? index.get() : allVoices; }
+
+    /** For setters: what a change by the calling thread concerns of a table, which has an entry for each voice or one for all. */
+    template <typename Voice>
+    std::span<Voice> getChanged (std::span<Voice> voices) const noexcept
+    {
+        return voices.size() > 1 && getForThisThread() != allVoices ? voices.subspan (static_cast<size_t> (getSlot()), 1) : voices;
+    }
 
 private:
     friend class ScopedVoice;

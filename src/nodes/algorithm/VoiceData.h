@@ -46,14 +46,7 @@ public:
     const Type& get() const noexcept    { return elements[getSlot()]; }
 
     /** The voices that a change by this thread belongs to: the one that it renders, or else all. */
-    std::span<Type> getChanged() noexcept
-    {
-        if constexpr (NV > 1)
-            if (voiceIndex != nullptr && voiceIndex->getForThisThread() != VoiceIndex::allVoices)
-                return { &get(), 1 };
-
-        return getAll();
-    }
+    std::span<Type> getChanged() noexcept    { return voiceIndex != nullptr ? voiceIndex->getChanged (getAll()) : getAll(); }
 
     /** For what depends on the specs. */
     std::span<Type> getAll() noexcept

@@ -15,7 +15,7 @@ namespace Operations
     struct clip    { static constexpr float initial = 1.0f; static float apply (float s, float v) noexcept { return s < -v ? -v : v < s ? v : s; } };
     struct pow     { static constexpr float initial = 1.0f; static float apply (float s, float v) noexcept { return std::pow (s, v); } };
 
-    /** In blocks nothing and less silence the signal; single samples are truly divided. */
+    /** Dividing a block by 0 or less gives silence. Single samples are always divided. */
     struct div
     {
         static constexpr float initial = 1.0f;
@@ -23,7 +23,7 @@ namespace Operations
         static void applyToBlock (ProcessData& block, float v)   { block.multiply (v > 0.0f ? 1.0f / v : 0.0f); }
     };
 
-    // These have a value like all others, and don't read it
+    // These have the parameter "Value" like all others, but it changes nothing.
     struct sin     { static constexpr float initial = 2.0f; static float apply (float s, float) noexcept { return std::sin (s); } };
     struct pi      { static constexpr float initial = 2.0f; static float apply (float s, float) noexcept { return s * juce::MathConstants<float>::pi; } };
     struct sig2mod { static constexpr float initial = 0.0f; static float apply (float s, float) noexcept { return s * 0.5f + 0.5f; } };

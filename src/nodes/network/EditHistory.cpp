@@ -260,7 +260,7 @@ static void setProperties (juce::ValueTree tree, const juce::NamedValueSet& pres
 
 void EditHistory::restore (const Step& step, bool isBack)
 {
-    // Others answer to a change by changing more, such as the channels of neighbours: the second time all have their place.
+    // Listeners answer a change with changes of their own, such as those of the neighbours' channels. The second round puts these right.
     for (int i = 0; i < 2; ++i)
     {
         // A tree that the step has made is left alone when it goes, and is what it was when it comes back.

@@ -16,7 +16,7 @@ EditHistory::Parts GraphHistory::getParts()
 {
     EditHistory::Parts parts { &frameOfGraph, &allDrawings };
 
-    // Nobody tells of these, and they are small.
+    // Nobody reports changes of these two. They are small, so they are always looked at.
     for (auto* part : parts)
         part->change();
 

@@ -234,9 +234,7 @@ void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
 /** The voices that a change by this thread concerns. */
 std::span<std::optional<double>> ModulationSourceNode::getVoices() noexcept
 {
-    const auto voice = getLink().voiceIndex.getForThisThread();
-    const std::span all (sentValues);
-    return voice == VoiceIndex::allVoices || all.size() < 2 ? all : all.subspan (static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)), 1);
+    return getLink().voiceIndex.getChanged (std::span (sentValues));
 }
 
 void ModulationSourceNode::forgetSentValues()

@@ -420,12 +420,11 @@ void NodeBase::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Iden
                 if (property->getTree() == tree)
                     property->valueChanged (tree[id]);
     }
-    else if (const auto parameter = getParameter (tree); parameter != nullptr && (id == PropertyIds::Value || id == PropertyIds::ModulationTarget))
+    else if (const auto parameter = getParameter (tree); parameter != nullptr && id == PropertyIds::Value)
     {
-        if (id == PropertyIds::Value)
-            parameter->followTree();
+        parameter->followTree();
     }
-    else
+    else if (parameter == nullptr || id != PropertyIds::ModulationTarget)       // the parameter itself notes that it is one
     {
         if (DspHelpers::getRangePropertyIds().contains (id) && parameter == nullptr)
             DspHelpers::updateInvertedProperty (tree);

@@ -33,8 +33,8 @@ NodeParameter::NodeParameter (NodeBase& parent, const juce::ValueTree& tree, con
 //==============================================================================
 size_t NodeParameter::getStateIndex() const noexcept
 {
-    const auto voice = link->voiceIndex.getForThisThread();
-    return isPerVoice && voice != VoiceIndex::allVoices ? static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)) : 0;
+    const auto& voice = link->voiceIndex;
+    return isPerVoice && voice.getForThisThread() != VoiceIndex::allVoices ? static_cast<size_t> (voice.getSlot()) : 0;
 }
 
 template <typename Change>

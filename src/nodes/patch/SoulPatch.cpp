@@ -309,12 +309,7 @@ juce::String SoulPatch::getErrorMessage() const
 
 std::span<SoulPatch::Voice> SoulPatch::getChangedVoices() const noexcept
 {
-    if (playing == nullptr)
-        return {};
-
-    const auto voice = node->getLink().isPolyphonic ? node->getLink().voiceIndex.getForThisThread() : VoiceIndex::allVoices;
-    const std::span voices (playing->voices);
-    return voice == VoiceIndex::allVoices ? voices : voices.subspan (static_cast<size_t> (voice & (VoiceIndex::numSlots - 1)), 1);
+    return playing != nullptr ? node->getLink().voiceIndex.getChanged (std::span (playing->voices)) : std::span<Voice>();
 }
 
 void SoulPatch::setParameter (const juce::String& name, double value) noexcept
