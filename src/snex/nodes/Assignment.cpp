@@ -171,7 +171,7 @@ void Assignment::checkTypes (BaseCompiler& compiler)
         if (! targetType.isConst)
             throwError ("Can't use rvalues for reference parameters");
 
-        // A variable of its own does as well, since nobody can change either.
+        // A const reference to a mere value becomes a variable that holds it.
         auto& target = static_cast<VariableReference&> (getTarget());
         target.symbol.type.isRef = target.variable->symbol.type.isRef = false;
     }

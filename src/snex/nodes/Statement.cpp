@@ -25,7 +25,7 @@ void Statement::process (BaseCompiler& compiler, BaseScope& scope)
         return;
     }
 
-    // Each node is visited once: whoever did it at every level for both orders would never come to an end of a long sum.
+    // Each pass visits the nodes in one order only. Both orders at every level would double the work with each level of a long sum.
     const auto childrenFirst = compiler.isOptimisingChildrenFirst();
 
     if (childrenFirst)

@@ -30,7 +30,7 @@ juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> BlockParser::parseStatem
 
 bool BlockParser::matchIfType()
 {
-    // These change nothing in C++ that matters here.
+    // Without these words the program computes the same in C++.
     static const juce::StringArray harmless { "inline", "constexpr", "signed", "register", "volatile", "mutable", "virtual", "explicit", "extern", "typename" };
 
     const auto start = location;

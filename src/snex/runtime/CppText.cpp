@@ -38,14 +38,14 @@ void CppText::setOperands (Operations::Expression& node, Token op, std::vector<O
 
 void CppText::addExpression (const Operand& expression)
 {
-    // In two pairs of brackets it is still one.
+    // An expression in several pairs of brackets comes here once for each.
     if (expressions.empty() || expressions.back().node != expression.node)
         expressions.push_back (expression);
 }
 
 void CppText::addRemark (const CodeLocation& location, const juce::String& message)
 {
-    // Copies of inlined functions say it again.
+    // Each copy of an inlined function makes the same remark.
     if (std::none_of (remarks.begin(), remarks.end(), [&] (auto& r) { return r.line == location.getLineNumber() && r.message == message; }))
         remarks.push_back ({ location.getLineNumber(), message, {}, {} });
 }
@@ -121,7 +121,7 @@ juce::String CppText::write (const juce::String& program) const
 
     for (const auto& frame : sorted)
     {
-        // Inside of what was replaced
+        // It lies inside of what was replaced.
         if (frame.range.start < written)
             continue;
 

@@ -65,7 +65,7 @@ void handleCharacterPair (juce::CodeEditorComponent& editor, const juce::KeyPres
     const auto caret = editor.getCaretPos();
     const auto typed = key.getTextCharacter();
 
-    // First, or quotes would never end
+    // This comes first: a quote both opens and closes, and every second one has to close.
     if (typed == closeChar && caret.getCharacter() == closeChar)
     {
         editor.moveCaretRight (false, true);
