@@ -283,6 +283,8 @@ namespace
         "Synth.getTableProcessor ('Movement').setTablePoint (0, 1, 1.0, 0.25, 0.5);",
         "Synth.getRoutingMatrix ('Sine').addConnection (0, 1);",
         "Synth.getChildSynth ('Sine').getRoutingMatrix().removeConnection (1, 1);",
+        "Synth.getRoutingMatrix ('Sampler').addConnection (0, 1);",
+        "Synth.getTableProcessor ('Sampler').addTablePoint (0, 0.3, 0.8);",
         "Synth.getMidiPlayer ('Player').create (3, 4, 2);",
         "Synth.getMidiProcessor ('Player').asMidiPlayer().setTimeSignature ({ 'Nominator': 5, 'Denominator': 4, 'NumBars': 1 });",
         "Synth.getAudioSampleProcessor ('Looper').setFile ('FOLDER/room.wav');",

@@ -11,6 +11,7 @@ void ScriptedSampler::dataWillChange (const Processor& sampler)
         return;
 
     changed = true;
+    restoreWaitingMap();
 
     if (! mapBefore.isValid())
         mapBefore = sampler.exportState (false);
@@ -34,10 +35,10 @@ void ScriptedSampler::restoreMap (const juce::ValueTree& stateWithMap) const
 
 void ScriptedSampler::loadSampleMap (const PoolHelpers::Reference& reference)
 {
-    changeMap ([&] (ModulatorSampler& sampler)
+    changeMap ([&, wasMapWaiting = isMapWaiting.exchange (false)] (ModulatorSampler& sampler)
     {
         // As when it is loaded for the first time, but the samples that are there stay.
-        if (isMapWaiting.exchange (false))
+        if (wasMapWaiting)
             restoreMap ({ "Map", { { "SampleMapID", reference.getReferenceText() } } });
         else
             sampler.loadSampleMap (reference);
