@@ -285,6 +285,8 @@ namespace
         "Synth.getChildSynth ('Sine').getRoutingMatrix().removeConnection (1, 1);",
         "Synth.getRoutingMatrix ('Sampler').addConnection (0, 1);",
         "Synth.getTableProcessor ('Sampler').addTablePoint (0, 0.3, 0.8);",
+        "Synth.getSlotFX ('Slot').clear();",
+        "Synth.getChildSynth ('Sampler').restoreState (Synth.getChildSynth ('Other sampler').exportState());",
         "Synth.getMidiPlayer ('Player').create (3, 4, 2);",
         "Synth.getMidiProcessor ('Player').asMidiPlayer().setTimeSignature ({ 'Nominator': 5, 'Denominator': 4, 'NumBars': 1 });",
         "Synth.getAudioSampleProcessor ('Looper').setFile ('FOLDER/room.wav');",
@@ -374,6 +376,7 @@ TEST_CASE ("Nothing stays of a line that was deleted")
         addScript (instance, root, "S1", scripts[1].write ("S0", folder.folder));
         addModule (root.getEffectChain(), "SlotFX", "Slot");
         addModule (root, "StreamingSampler", "Sampler");
+        addModule (root, "StreamingSampler", "Other sampler");
         addModule (root, "AudioLooper", "Looper");
         addModule (root, "SineSynth", "Sine");
 
@@ -382,7 +385,7 @@ TEST_CASE ("Nothing stays of a line that was deleted")
         addModule (dynamic_cast<Chain&> (*Processor::findProcessorWithId (&root, "Filled")), "SineSynth", "Deep");
 
         for (const auto* id : { "Movement", "Removed", "Other movement" })
-            addModule (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (2)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", id);
+            addModule (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (3)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", id);
 
         return createPlugin (root);
     };
@@ -390,6 +393,11 @@ TEST_CASE ("Nothing stays of a line that was deleted")
     const auto findModule = [] (FrontendProcessor& plugin, int script) -> auto&
     {
         return dynamic_cast<JavascriptMidiProcessor&> (*Processor::findProcessorWithId (plugin.getMainSynthChain(), "S" + juce::String (script)));
+    };
+
+    const auto press = [] (JavascriptMidiProcessor& script, int button)
+    {
+        script.setControlValue (script.getScriptingContent()->getComponents().indexOf ("B" + juce::String (button)), 1.0f);
     };
 
     const auto seed = randomTestSeed();
@@ -419,7 +427,7 @@ TEST_CASE ("Nothing stays of a line that was deleted")
 
             const auto button = random.nextInt (static_cast<int> (places.size()));
             history << "S" << chosen << " button " << button << "\n";
-            findModule (*edited, chosen).setControlValue (button + 1, 1.0f);
+            press (findModule (*edited, chosen), button);
             pressed[static_cast<size_t> (chosen)].insert (button);
 
             for (const auto* mistake : { "nothing();", "" })
@@ -434,7 +442,7 @@ TEST_CASE ("Nothing stays of a line that was deleted")
 
             for (int script = 0; script < 2; ++script)
                 for (const auto index : pressed[static_cast<size_t> (script)])
-                    findModule (*fresh, script).setControlValue (index + 1, 1.0f);
+                    press (findModule (*fresh, script), index);
 
             const auto present = juce::StringArray::fromLines (describeAll (*edited)), expected = juce::StringArray::fromLines (describeAll (*fresh));
 
