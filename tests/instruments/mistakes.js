@@ -56,6 +56,7 @@ tile.setContentData ({ "Type": "Keybord" });                                // t
 tile.setContentData ({ "Type": "Keyboard", "LowKye": 3 });                  // told
 tile.setContentData ({ "Type": "Keyboard", "ColourData": { "bgColuor": 3 } });                          // told
 tile.setContentData ({ "Type": "AHDSRGraph", "ProcessorId": "Nobody" });    // told
+tile.setContentData ({ "Type": "AudioAnalyser" });                          // told
 tile.setContentData ({ "Type": "HorizontalTile", "Content": [ { "Type": "Keybord" } ] });               // told
 
 // The interface

@@ -48,6 +48,9 @@ std::vector<ScriptComponent::LinkOverride> ScriptComboBox::getLinkOverrides() co
 
 void ScriptComboBox::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
 {
+    if (index == Index::items && newValue.isArray())
+        return reportObjectError ([] { return "The items are one text, with a line for each: \"One\\nTwo\""; });
+
     ScriptComponent::applyProperty (index, newValue, notification);
 
     if (index == Index::items)

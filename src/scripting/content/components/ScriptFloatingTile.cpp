@@ -77,6 +77,9 @@ namespace
             if (const auto id = members[key].toString(); id.trim().isNotEmpty() && Processor::findProcessorWithId (getRootProcessor (&controller), id) == nullptr)
                 ScriptComplaint::add ([&] { return "There is no module " + id.quoted() + suggestName (id, Processor::getConnectableProcessorIds (getRootProcessor (&controller))); });
 
+        if (members.contains (typeId) && keys.contains ("ProcessorId") && members["ProcessorId"].toString().isEmpty())
+            ScriptComplaint::add ([&] { return type + " shows a module, and nothing without its \"ProcessorId\""; });
+
         if (members["PopoutData"].getDynamicObject() != nullptr)
             check (members["PopoutData"], controller);
 
