@@ -21,6 +21,9 @@ public:
         told when it is no name, see PresetFolder::findChild. */
     void savePreset (const juce::String& presetName = {});
 
+    /** The same into a file that a script has chosen. A mere name never leads out of the preset folders: it may come from a preset or a person. */
+    void savePreset (const juce::File&);
+
     /** Saves at once what `savePreset` has announced: call it before the instance goes. There is nobody to ask then, so a file that is there
         already stays, and the new one gets a number. Message thread. */
     void finishSaving();
@@ -33,15 +36,22 @@ public:
     juce::Result replaceFile (const juce::File&, const juce::ValueTree& preset, bool notify);
 
 private:
-    std::optional<juce::String> takeNextName();
-    juce::Result findFileForSaving (const juce::String& presetName, juce::File&) const;
+    struct Target
+    {
+        juce::String name;
+        juce::File file;        // none: the name counts
+    };
+
+    void saveSoon (Target);
+    std::optional<Target> takeNext();
+    juce::Result findFile (const Target&, juce::File&) const;
     void saveOrAsk (const juce::File&, const juce::ValueTree& preset, bool shouldNotify);
     void askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify);
 
     UserPresetHandler& presets;
     MainController& controller;
     juce::CriticalSection lock;
-    std::deque<juce::String> waitingNames;      // of presets that are saved soon
+    std::deque<Target> waiting;
 
     JUCE_DECLARE_NON_COPYABLE (PresetWriter)
 };

@@ -80,13 +80,6 @@ void Engine::addModuleStateToUserPreset (const juce::String& moduleId)
     script->addModuleStateToUserPreset (moduleId);
 }
 
-/** That of a file is its whole path. */
-static juce::String getPresetName (const juce::var& nameOrFile)
-{
-    const auto* object = ScriptingObjects::getFileObject (nameOrFile);
-    return object != nullptr ? object->file.getFullPathName() : nameOrFile.toString();
-}
-
 void Engine::loadUserPreset (const juce::var& nameOrFile)
 {
     const auto* engine = getScriptEngine();
@@ -94,9 +87,10 @@ void Engine::loadUserPreset (const juce::var& nameOrFile)
     if (engine != nullptr && engine->runningInit)
         return reportObjectError ([] { return "Do not load user presets at startup."; });
 
-    const auto name = getPresetName (nameOrFile);
+    const auto* chosen = ScriptingObjects::getFileObject (nameOrFile);
+    const auto name = nameOrFile.toString();
     const auto isAbsolute = name.startsWithChar ('~') || name.startsWithChar ('/');
-    getController().getUserPresetHandler().loadUserPresetFile (getFile (isAbsolute ? name : name + presetExtension));
+    getController().getUserPresetHandler().loadUserPresetFile (chosen != nullptr ? chosen->file : getFile (isAbsolute ? name : name + presetExtension));
 }
 
 void Engine::loadNextUserPreset (bool stayInDirectory)
@@ -111,7 +105,12 @@ void Engine::loadPreviousUserPreset (bool stayInDirectory)
 
 void Engine::saveUserPreset (const juce::var& nameOrFile)
 {
-    getController().getUserPresetHandler().getWriter().savePreset (getPresetName (nameOrFile));
+    auto& writer = getController().getUserPresetHandler().getWriter();
+
+    if (const auto* chosen = ScriptingObjects::getFileObject (nameOrFile))
+        writer.savePreset (chosen->file);
+    else
+        writer.savePreset (nameOrFile.toString());
 }
 
 juce::String Engine::getCurrentUserPresetName() const

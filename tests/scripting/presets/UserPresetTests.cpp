@@ -271,9 +271,10 @@ TEST_CASE ("User presets: what is saved can be found again")
 
     ShownMessage message (instance);
 
-    for (auto* name : { "..hidden", "~Home", "../Up", "Mine/../../New", "Mine/ " })
+    for (const auto& name : { juce::String ("..hidden"), juce::String ("~Home"), juce::String ("../Up"), juce::String ("Mine/../../New"), juce::String ("Mine/ "),
+                              testHome().getChildFile ("Elsewhere.preset").getFullPathName() })
     {
-        CAPTURE (std::string (name));
+        CAPTURE (name.toStdString());
         message.text = {};
         instance.presets.getWriter().savePreset (name);
         CHECK (waitUntil ([&] { return message.text.isNotEmpty(); }));
