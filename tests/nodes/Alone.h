@@ -29,7 +29,7 @@ struct Alone
         algorithm->process (block);
 
         if (shouldReset != nullptr)
-            *shouldReset = block.shouldReset;
+            *shouldReset = block.shouldReset.value_or (false);
 
         return sound;
     }

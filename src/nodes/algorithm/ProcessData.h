@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "base/events/OrvaEventBuffer.h"
@@ -31,7 +32,7 @@ struct ProcessData
     float** data = nullptr;
     int numChannels = 0, size = 0;
     OrvaEventBuffer* eventBuffer = nullptr;    ///< may be none
-    bool shouldReset = false;                  ///< an envelope sets it when its voice has become silent
+    std::optional<bool> shouldReset {};        ///< whether an envelope has made its voice silent; none without an envelope
 
     std::span<float> getChannel (int index) const noexcept    { return { data[index], static_cast<size_t> (size) }; }
 

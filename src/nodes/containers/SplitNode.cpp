@@ -49,7 +49,8 @@ void SplitNode::addChildren (ProcessData& data)
         Vector::copy (input.getWritePointer (i), data.data[i], data.size);
 
     auto& fade = fades.get();
-    const auto hasBegun = std::exchange (fade.hasBegun, true), wasEnding = data.shouldReset;
+    const auto hasBegun = std::exchange (fade.hasBegun, true);
+    const auto wasEnding = std::exchange (data.shouldReset, {});
 
     for (size_t i = 0; i < playing.children.size(); ++i)
     {
@@ -77,9 +78,12 @@ void SplitNode::addChildren (ProcessData& data)
         for (int c = 0; c < data.numChannels; ++c)
             Vector::copy (copy.getWritePointer (c), input.getReadPointer (c), data.size);
 
-        ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.eventBuffer, wasEnding };
+        ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.eventBuffer };
         child.process (part);
-        data.shouldReset = data.shouldReset && part.shouldReset;        // the voice ends with the last of its envelopes
+
+        // The voice ends with the last of its envelopes. A child without one doesn't hold it.
+        if (part.shouldReset.has_value())
+            data.shouldReset = *part.shouldReset && data.shouldReset.value_or (true);
 
         for (int c = 0; c < data.numChannels; ++c)
         {
@@ -92,6 +96,9 @@ void SplitNode::addChildren (ProcessData& data)
             Vector::add (data.data[c], copy.getReadPointer (c), data.size);
         }
     }
+
+    if (! data.shouldReset.has_value())
+        data.shouldReset = wasEnding;
 }
 
 void SplitNode::processSingle (float* frame, int numChannels)

@@ -85,7 +85,7 @@ bool GraphPlayer::render (const ScriptNetwork::Block& block)
     }
 
     root->process (data);
-    return ! data.shouldReset;
+    return ! data.shouldReset.value_or (false);
 }
 
 bool GraphPlayer::renderInPieces (const ProcessData& block, const OrvaEventBuffer* allEvents)
@@ -105,7 +105,7 @@ bool GraphPlayer::renderInPieces (const ProcessData& block, const OrvaEventBuffe
         }
 
         root->process (piece);
-        goesOn = ! piece.shouldReset;
+        goesOn = ! piece.shouldReset.value_or (false);
 
         for (size_t i = 0; i < static_cast<size_t> (block.numChannels); ++i)
             channels[i] += piece.size;

@@ -161,19 +161,25 @@ TEST_CASE ("Split adds what its children make of the same input; bypassed ones a
     CHECK (render() == 1.0f);
 }
 
-TEST_CASE ("The voice of a split container ends with the last of its envelopes")
+TEST_CASE ("The voice of a split container ends with the last of its envelopes, whatever its other children play")
 {
-    auto graph = makeContainer ("container.split", { "core.ramp_envelope", "core.ramp_envelope" });
+    auto graph = makeContainer ("container.split", { "core.ramp_envelope", "core.ramp_envelope", "core.gain" });
     Sound sound (2, 512);
 
-    for (const auto& [first, second] : { std::pair (1.0, 1.0), { 0.0, 1.0 }, { 1.0, 0.0 }, { 0.0, 0.0 } })
+    const auto goesOn = [&] (double firstGate, double secondGate)
     {
-        graph.set ("ramp_envelope", "Gate", first);
-        graph.set ("ramp_envelope1", "Gate", second);
-        fillWith (sound, 1.0f);
-        const auto goesOn = graph.process (sound);
-        CHECK (goesOn == (sound.getMagnitude (0, 512) > 0.0f));
-    }
+        graph.set ("ramp_envelope", "Gate", firstGate);
+        graph.set ("ramp_envelope1", "Gate", secondGate);
+        graph.process (sound);
+        return graph.process (sound);
+    };
+
+    for (const auto& [first, second] : { std::pair (1.0, 1.0), { 0.0, 1.0 }, { 1.0, 0.0 }, { 0.0, 0.0 } })
+        CHECK (goesOn (first, second) == (first + second > 0.0));
+
+    setBypassed (graph.getNode ("ramp_envelope"), true);
+    CHECK (goesOn (1.0, 1.0));
+    CHECK_FALSE (goesOn (1.0, 0.0));
 }
 
 TEST_CASE ("Multi gives each child its own channels, which the unlocked ones share")

@@ -205,12 +205,14 @@ namespace
         static constexpr auto position = &StringMembers::pluckPosition_;
     };
 
-    /** Only the first of its six strings is played. */
     struct Guitar : ::stk::Guitar
     {
-        /** Plucks with the same noise each time; STK would draw another one. */
-        Guitar()
+        /** One string of six: the others would be silent, but take their memory. It is plucked with the same noise each time; STK would draw
+            another one. */
+        Guitar() : ::stk::Guitar (1)
         {
+            couplingGain_ /= 6.0;       // the bridge goes on moving the weight of all
+
             const auto numSamples = excitation_.frames(), numFading = numSamples / 5;
             std::minstd_rand noise;
             auto sample = 0.0, sum = 0.0;
