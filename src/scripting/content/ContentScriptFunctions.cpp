@@ -160,7 +160,10 @@ struct Content::ScriptFunctions
     static juce::var setValuePopupData (Content& content, const Arguments& args)
     {
         ApiHelpers::checkKeys (args[0], { "fontName", "fontSize", "borderSize", "borderRadius", "margin", "bgColour", "itemColour", "itemColour2", "textColour" }, "The value popup");
-        content.getController()->getFontFromString (args[0].getProperty ("fontName", "Default").toString(), 14.0f);
+
+        if (ScriptComplaint::isListening())
+            content.getController()->getFontFromString (args[0].getProperty ("fontName", "Default").toString(), 14.0f);
+
         content.valuePopupData.set (args[0]);
         return {};
     }

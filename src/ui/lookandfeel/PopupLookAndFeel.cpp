@@ -191,7 +191,7 @@ void PopupLookAndFeel::drawMenuBarItem (juce::Graphics& g, int width, int height
 }
 
 //==============================================================================
-/** The text starts 5 pixels from the left and leaves room for the arrow. */
+/** The label of the text, which has a margin of its own. Leaves room for the arrow. */
 static juce::Rectangle<int> getComboBoxTextArea (const juce::ComboBox& box)
 {
     const auto margin = box.getHeight() < 20 ? 2 : 5;
@@ -222,7 +222,7 @@ void PopupLookAndFeel::drawComboBoxTextWhenNothingSelected (juce::Graphics& g, j
 {
     g.setColour (WidgetColourIds::get (box, WidgetColourIds::textColourId).withMultipliedAlpha (0.5f));
     g.setFont (comboBoxFont);
-    g.drawFittedText (box.getTextWhenNothingSelected(), getComboBoxTextArea (box), label.getJustificationType(), 1);
+    g.drawFittedText (box.getTextWhenNothingSelected(), label.getBorderSize().subtractedFrom (getComboBoxTextArea (box)), label.getJustificationType(), 1);
 }
 
 //==============================================================================
