@@ -27,6 +27,9 @@ struct PresetBrowserLookAndFeelMethods
 
     virtual void drawPresetBrowserSearchBar (juce::Graphics& g, juce::Rectangle<int> area)      { drawSearchBar (g, area); }
 
+    /** Of the text entry itself: clear, as the dialog's drawing has one. */
+    virtual juce::Colour getTextEntryGround() const                                             { return {}; }
+
     void drawSearchBar (juce::Graphics&, juce::Rectangle<int> area);
 
     /** Plain texts in the browser's colours. */

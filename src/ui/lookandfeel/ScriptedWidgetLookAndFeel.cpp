@@ -311,6 +311,12 @@ void ScriptedWidgetLookAndFeel::drawPresetBrowserSearchBar (juce::Graphics& g, j
         PresetBrowserLookAndFeelMethods::drawPresetBrowserSearchBar (g, area);
 }
 
+/** A script may draw a dialog without one, and nobody would see where to type. */
+juce::Colour ScriptedWidgetLookAndFeel::getTextEntryGround() const
+{
+    return hasFunction ("drawPresetBrowserDialog") ? highlightColour.withAlpha ((juce::uint8) 0x19) : juce::Colour();
+}
+
 //==============================================================================
 static void addTableColours (juce::NamedValueSet& members, const TableEditor& editor)
 {

@@ -62,6 +62,7 @@ public:
     void drawPresetBrowserDialog (juce::Graphics&, juce::Rectangle<int> area, juce::Rectangle<int> textEntry, const juce::String& title, const juce::String& text) override;
     void drawPresetBrowserListItem (juce::Graphics&, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int>, bool isSelected, bool isInDeleteMode) override;
     void drawPresetBrowserSearchBar (juce::Graphics&, juce::Rectangle<int> area) override;
+    juce::Colour getTextEntryGround() const override;
 
     // These fall back to the editor's own look.
     void drawTablePath (juce::Graphics&, TableEditor&, juce::Path&, juce::Rectangle<float> area, float lineThickness) override;

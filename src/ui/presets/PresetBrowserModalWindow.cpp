@@ -12,9 +12,7 @@ PresetBrowser::ModalWindow::ModalWindow (PresetBrowser& browser)
     for (const int id : std::initializer_list<int> { juce::TextEditor::textColourId, juce::TextEditor::highlightColourId, juce::CaretComponent::caretColourId })
         input.setColour (id, juce::Colours::white);
 
-    // The dialog's drawing has the ground of the field.
-    for (const int id : { juce::TextEditor::backgroundColourId, juce::TextEditor::outlineColourId, juce::TextEditor::focusedOutlineColourId,
-                          juce::TextEditor::shadowColourId })
+    for (const int id : { juce::TextEditor::outlineColourId, juce::TextEditor::focusedOutlineColourId, juce::TextEditor::shadowColourId })
         input.setColour (id, juce::Colours::transparentBlack);
 
     input.setColour (juce::TextEditor::highlightedTextColourId, juce::Colours::black);
@@ -49,6 +47,7 @@ bool PresetBrowser::ModalWindow::asksForName() const
 
 void PresetBrowser::ModalWindow::update()
 {
+    input.setColour (juce::TextEditor::backgroundColourId, getBrowserLook().getTextEntryGround());
     input.applyFontToAllText (getBrowserLook().font);
 }
 
