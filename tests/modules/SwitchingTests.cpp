@@ -65,6 +65,29 @@ TEST_CASE ("Effects and modulators are switched off and on during a chord withou
     }
 }
 
+TEST_CASE ("The notes of a synthesiser whose whole gain chain is switched off end without a click")
+{
+    for (const int blockSize : { 16, 512, 8192 })
+    {
+        SynthPlayer<SineSynth> player (44100.0, blockSize);
+        auto& chain = *player.synth.getGainChain();
+        dynamic_cast<Modulation&> (addModule (chain, "PitchWheel", "Volume")).setIntensity (1.0f);
+        auto& envelope = addModule (chain, "AHDSR", "Envelope");
+        envelope.setAttribute (AhdsrEnvelope::Sustain, -12.0f, juce::dontSendNotification);
+        player.instance.prepareForPlayback (44100.0, blockSize);
+
+        for (const int note : { 30, 33 })
+            player.noteOn (note);
+
+        player.render (1.5);
+        chain.setBypassed (true, juce::dontSendNotification);
+        CAPTURE (blockSize);
+        CHECK (player.render (0.2).sharpestBend < 0.01f);
+        player.render (0.2);
+        CHECK (player.synth.countActiveVoices() == 0);
+    }
+}
+
 TEST_CASE ("Knobs of synthesisers are turned during a chord without a click")
 {
     const auto check = [] (auto& player, int attribute, std::initializer_list<float> values)
@@ -122,6 +145,47 @@ TEST_CASE ("An envelope gets another intensity during a chord without a click")
             CHECK (player.render (0.117).sharpestBend < 0.002f);
             CHECK (player.render (0.2).getMagnitude (0, 9600) == doctest::Approx (soft * (4.0f - 3.0f * intensity)).epsilon (0.05));
         }
+    }
+}
+
+TEST_CASE ("A note begins with the intensity that its synthesiser's script has just set for an envelope")
+{
+    struct IntensityScript : EventRecorder
+    {
+        using EventRecorder::EventRecorder;
+
+        void processEvent (OrvaEvent& event) override
+        {
+            if (event.isNoteOn())
+                envelope->setIntensity (intensity);
+        }
+
+        Modulation* envelope = nullptr;
+        float intensity = 0.0f;
+    };
+
+    const auto play = [] (float isShared, float intensityBefore)
+    {
+        SynthPlayer<SineSynth> player;
+        auto& envelope = dynamic_cast<AhdsrEnvelope&> (addModule (*player.synth.getGainChain(), "AHDSR", "Envelope"));
+        envelope.setAttribute (AhdsrEnvelope::Monophonic, isShared, juce::dontSendNotification);
+        envelope.setIntensity (intensityBefore);
+        auto script = std::make_unique<IntensityScript> (&player.instance);
+        script->envelope = &envelope;
+        script->intensity = 0.5f;
+        player.synth.getMidiProcessorChain().getHandler()->add (std::move (script), nullptr);
+        player.render (0.1);
+        player.noteOn (60);
+        return player.render (0.1);
+    };
+
+    for (const auto isShared : { 0.0f, 1.0f })
+    {
+        const auto expected = play (isShared, 0.5f), sound = play (isShared, 1.0f);
+        CAPTURE (isShared);
+        CHECK (expected.getMagnitude (0, 4800) > 0.1f);
+        constexpr auto start = TimeModulation::samplesPerValue;     // until there, a shared envelope comes from where it was
+        CHECK (std::equal (expected.getReadPointer (0, start), expected.getReadPointer (0, 4800), sound.getReadPointer (0, start)));
     }
 }
 

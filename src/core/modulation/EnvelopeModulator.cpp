@@ -34,6 +34,7 @@ void EnvelopeModulator::prepareToPlay (double newSampleRate, int samplesPerBlock
 {
     Modulator::prepareToPlay (newSampleRate, samplesPerBlock);
     prepareToModulate (newSampleRate, samplesPerBlock);
+    setIntensityGlide (0.01);       // without a click, but in time for the attack of a note that changes it
 }
 
 void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)

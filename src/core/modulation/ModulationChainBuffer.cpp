@@ -105,6 +105,7 @@ static void addEnvelope (EnvelopeModulator& m, int voiceIndex, float* scratch, f
 void ModulationChainBuffer::calculateMonophonicValues (int startSample, int numSamples)
 {
     monoIsMoving = false;
+    chain->followEnvelopeIntensities();
 
     if (chain->voiceStartOnly || ! chain->hasMonophonicValues())
         return;
@@ -214,6 +215,12 @@ bool ModulationChainBuffer::staysAsItIs (int voiceIndex) const
     return ! chain->hasVoiceStart() || voiceConstantValues[static_cast<size_t> (voiceIndex)] == chain->getConstantVoiceValue (voiceIndex);
 }
 
+/** The next value of what is left of a modulation that was switched off: it is gone within milliseconds. */
+static float fadeGlide (float glide) noexcept
+{
+    return std::abs (glide) > 0.0001f ? 0.97f * glide : 0.0f;
+}
+
 /** A voice that sounds while an envelope is bypassed goes on from where it was. */
 void ModulationChainBuffer::glideFromEnvelope (size_t voice, int startValue, int numValues) noexcept
 {
@@ -229,10 +236,7 @@ void ModulationChainBuffer::glideFromEnvelope (size_t voice, int startValue, int
         glide = voiceStartValues[voice] - values[0];
 
     for (int i = 0; i < numValues; ++i)
-    {
-        values[i] += glide;
-        glide = std::abs (glide) > 0.0001f ? 0.97f * glide : 0.0f;
-    }
+        values[i] += std::exchange (glide, fadeGlide (glide));
 
     currentValues = voiceValues.data();
 }
@@ -352,8 +356,22 @@ bool ModulationChainBuffer::expandToAudioRate (const float* values, int startSam
 
 const float* ModulationChainBuffer::expandMonophonicValues (int startSample, int numSamples) noexcept
 {
-    if (chain->voiceStartOnly || ! chain->hasMonophonicValues())
+    if (chain->voiceStartOnly)
         return nullptr;
+
+    if (! chain->hasMonophonicValues())
+    {
+        const auto neutral = chain->getNeutralValue();
+
+        if (lastMonoValue == neutral)
+            return nullptr;
+
+        // The whole chain was bypassed.
+        auto rest = lastMonoValue - neutral;
+
+        for (int i = startSample / samplesPerValue; i < (startSample + numSamples) / samplesPerValue; ++i)
+            monoValues[static_cast<size_t> (i)] = neutral + (rest = fadeGlide (rest));
+    }
 
     if (! expandToAudioRate (monoValues.data(), startSample, numSamples, lastMonoValue))
         Vector::fill (audioValues.data() + startSample, lastMonoValue, numSamples);

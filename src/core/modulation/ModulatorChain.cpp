@@ -156,10 +156,12 @@ void ModulatorChain::beginBlock() noexcept
 
     for (auto* m : active.all)
         m->modChains.beginBlock();
+}
 
-    // For the voices that sound, an envelope of another depth is another envelope.
+void ModulatorChain::followEnvelopeIntensities() noexcept
+{
     for (auto* m : active.polyEnvelopes)
-        if (m->skipFade())
+        if (m->takeIntensity())
             ++envelopeVersion;
 }
 
@@ -251,6 +253,13 @@ float ModulatorChain::getConstantVoiceValue (int voiceIndex) const noexcept
 
 float ModulatorChain::startVoice (int voiceIndex)
 {
+    // A script may have set the intensity for this very note.
+    followEnvelopeIntensities();
+
+    if (activeVoices.none())
+        for (auto* m : active.monoEnvelopes)
+            m->skipFade();
+
     activeVoices.set (static_cast<size_t> (voiceIndex));
     lastStartedVoice = voiceIndex;
 

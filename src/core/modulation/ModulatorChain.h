@@ -36,8 +36,9 @@ public:
 
     const ActiveModulators& getActive() const noexcept    { return active; }
 
-    /** Another number each time that an envelope of the voices comes, goes or gets another intensity: they glide from where they are. */
-    int getEnvelopeVersion() const noexcept               { return envelopeVersion; }
+    /** Another number each time that an envelope of the voices comes, goes or gets another intensity, and while the whole chain is
+        bypassed: they glide from where they are. */
+    int getEnvelopeVersion() const noexcept               { return isBypassed() ? -1 - envelopeVersion : envelopeVersion; }
 
     /** All of these are false for a bypassed chain. */
     bool hasVoiceStart() const noexcept         { return ! isBypassed() && ! active.voiceStart.isEmpty(); }
@@ -50,6 +51,9 @@ public:
     //==============================================================================
     /** Audio thread, before the first event of a block. */
     void beginBlock() noexcept;
+
+    /** Audio thread, before each range: for the voices that sound, an envelope of another intensity is another envelope. */
+    void followEnvelopeIntensities() noexcept;
 
     /** The common value of the voice-start modulators for a voice. */
     float getConstantVoiceValue (int voiceIndex) const noexcept;

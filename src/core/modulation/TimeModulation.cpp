@@ -10,16 +10,22 @@ using Vector = juce::FloatVectorOperations;
 void TimeModulation::prepareToModulate (double sampleRate, int)
 {
     controlRate = sampleRate / samplesPerValue;
-    rampLength = static_cast<int> (controlRate * 0.05);
+    setIntensityGlide (0.05);
     skipFade();
 }
 
-bool TimeModulation::skipFade()
+void TimeModulation::skipFade()
 {
-    const auto before = bypassRamp.getCurrent() * intensityRamp.getCurrent();
-    intensityRamp.jumpTo (getIntensity());
+    takeIntensity();
     bypassRamp.jumpTo (getProcessor()->isBypassed() ? 0.0f : 1.0f);
-    return bypassRamp.getCurrent() * intensityRamp.getCurrent() != before;
+}
+
+bool TimeModulation::takeIntensity() noexcept
+{
+    const auto before = intensityRamp.getCurrent();
+    intensityRamp.jumpTo (getIntensity());
+    bypassRamp.jumpTo (1.0f);
+    return intensityRamp.getCurrent() != before;
 }
 
 bool TimeModulation::isInitialised()
@@ -78,7 +84,7 @@ void TimeModulation::applyIntensity (float* values, float* depths, int numValues
     // A gain of intensity I is 1 - I plus I times the value.
     const auto restOfGain = [this] (float intensity) { return getMode() == GainMode ? 1.0f - intensity : 0.0f; };
 
-    if (! keepsIntensityInBlocks())
+    if (! waitsForChain())
     {
         intensityRamp.follow (getIntensity(), rampLength);
         bypassRamp.follow (getProcessor()->isBypassed() ? 0.0f : 1.0f, rampLength);
@@ -92,7 +98,7 @@ void TimeModulation::applyIntensity (float* values, float* depths, int numValues
             values[i] = values[i] * intensity + restOfGain (intensity);
 
             if (depths != nullptr)
-                depths[i] *= isWave() ? intensity : presence;
+                depths[i] *= presence;
         }
 
         return;

@@ -21,8 +21,8 @@ public:
     virtual float* getCalculatedValues()              { return blockValues; }
 
     /** Where the next call of calculateBlock writes to. Who asks for the depths, too, fills them with 1, and is told how much of the
-        modulation there is: 0 while it is off, less than 1 while it fades in, and for waves, which move around a middle, all that
-        makes them smaller. */
+        modulation there is: 0 while it is off, less than 1 while it fades in or something turns it down. The intensity is no part of
+        that: it is a range, which belongs to the values. */
     void setCalculationTarget (float* values, float* depths = nullptr) noexcept
     {
         blockValues = values;
@@ -32,7 +32,7 @@ public:
     /** Combines the values just calculated, with intensity and direction, into the same range of the destination. */
     void applyValuesToBuffer (float* destination, int startValue, int numValues) noexcept;
 
-    /** Intensity changes take 50 ms from now on. */
+    /** Intensity changes and bypasses take 50 ms from now on. */
     virtual void prepareToModulate (double sampleRate, int samplesPerBlock);
 
     /** False until the module is prepared. */
@@ -43,18 +43,21 @@ public:
     /** Nothing of it is heard any more, or not yet. */
     bool isFadedOut() const noexcept                  { return bypassRamp.getCurrent() == 0.0f; }
 
-    /** The next values have the full intensity, or none if it is bypassed. True when that is another one than before. */
-    bool skipFade();
+    /** The next values have the full intensity, or none if it is bypassed. */
+    void skipFade();
+
+    /** The next values have the full intensity. True when it is another one than before. */
+    bool takeIntensity() noexcept;
 
 protected:
-    /** True for modulations of single voices, which are rendered one after the other: all of them hear the intensity of the block's beginning. */
-    virtual bool keepsIntensityInBlocks() const noexcept     { return false; }
+    /** True for modulations of single voices: these are rendered one after the other and shall hear a change together, so their chain
+        calls `takeIntensity`, and leaves them out while they are bypassed. */
+    virtual bool waitsForChain() const noexcept       { return false; }
+
+    void setIntensityGlide (double seconds) noexcept  { rampLength = static_cast<int> (controlRate * seconds); }
 
     /** Null when nobody asks. */
     float* getCalculatedDepths() const noexcept       { return blockDepths; }
-
-    /** The intensity of waves is their depth. That of others is a range, which belongs to their values. */
-    virtual bool isWave() const noexcept              { return false; }
 
 private:
     void applyIntensity (float* values, float* depths, int numValues) noexcept;
@@ -64,7 +67,7 @@ private:
     double controlRate = 0.0;
 
     // Audio thread
-    LinearRamp<float> intensityRamp, bypassRamp { 1.0f };       // the second one ends at 0
+    LinearRamp<float> intensityRamp, bypassRamp { 1.0f };       // from 1 to 0 while a bypass fades the modulation out
     int rampLength = 0;
 };
 

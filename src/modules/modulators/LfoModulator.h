@@ -79,7 +79,6 @@ private:
     class WaveformUpdater;
 
     void attributeChanged (int index) override;
-    bool isWave() const noexcept override    { return true; }
     float getFrequency() const noexcept    { return tempoSync ? static_cast<float> (tempoIndex.get()) : frequency.get(); }
     void setFrequency (float) noexcept;
     juce::String getPositionText (float position) const;

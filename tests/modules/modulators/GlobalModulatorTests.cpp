@@ -173,14 +173,16 @@ TEST_CASE ("a global LFO makes the vibrato that it would make in the pitch chain
         auto& own = t.add<LfoModulator> (*t.sine.getPitchChain(), "Own", Modulation::PitchMode);
         auto& reader = t.add<GlobalTimeVariantModulator> (*t.sine.getPitchChain(), "Reader", Modulation::PitchMode);
         reader.connectToGlobalModulator ("Globals:Global");
-        reader.setIntensity (1.0f);
+        const auto readers = { static_cast<Modulation*> (&reader), static_cast<Modulation*> (&own) };
 
-        for (auto* modulation : std::initializer_list<Modulation*> { &reader, &own })
+        for (auto* modulation : readers)
+        {
             modulation->setBipolar (isBipolar);
+            modulation->setIntensity (0.5f);
+        }
 
         for (auto* lfo : { &global, &own })
         {
-            lfo->setIntensity (0.5f);
             lfo->setInternalAttribute (LfoModulator::FadeIn, 300.0f);
             lfo->setInternalAttribute (LfoModulator::SmoothingTime, 20.0f);
             t.add<ConstantModulator> (static_cast<ModulatorChain&> (*lfo->getChildProcessor (LfoModulator::IntensityChain)), "Depth", 1, Modulation::GainMode).setIntensity (0.4f);
@@ -194,14 +196,13 @@ TEST_CASE ("a global LFO makes the vibrato that it would make in the pitch chain
         for (int block = 0; block < 2000; ++block)
         {
             // Its depth is turned, and it is switched off and on while it sounds.
-            for (auto* lfo : { &global, &own })
-            {
-                if (block == 1000)
-                    lfo->setIntensity (0.2f);
+            if (block == 1000)
+                for (auto* modulation : readers)
+                    modulation->setIntensity (0.2f);
 
-                if (block == 1200 || block == 1500)
+            if (block == 1200 || block == 1500)
+                for (auto* lfo : { &global, &own })
                     lfo->setBypassed (block == 1200, juce::sendNotificationSync);
-            }
 
             t.render();
             const auto octaves = std::log2 (reader.blockValue.get());
@@ -218,6 +219,20 @@ TEST_CASE ("a global LFO makes the vibrato that it would make in the pitch chain
         CHECK (difference < 0.0001f);
         CHECK (highest == doctest::Approx (0.3).epsilon (0.01));
         CHECK (lowest == doctest::Approx (isBipolar ? -0.3 : 0.0).epsilon (0.01));
+
+        // The intensity of the global one is a range within 0 to 1, for which curves are drawn: here the upper half.
+        global.setIntensity (0.5f);
+        lowest = 1.0f;
+
+        for (int block = 0; block < 1000; ++block)
+        {
+            t.render();
+
+            if (block > 100)
+                lowest = juce::jmin (lowest, std::log2 (reader.blockValue.get()));
+        }
+
+        CHECK (lowest == doctest::Approx (isBipolar ? 0.0 : 0.06).epsilon (0.01));
     }
 }
 
