@@ -37,15 +37,15 @@ std::optional<Value> ScriptedPrompt::nextAnswer (const juce::String& title)
     return {};
 }
 
-void ScriptedPrompt::showMessage (const juce::String& title, const juce::String& text, Icon icon, std::function<void()> closed)
+void ScriptedPrompt::showMessage (const juce::String& title, const Text& text, Icon icon, std::function<void()> closed)
 {
-    shown.push_back ({ title, text, icon });
+    shown.push_back ({ title, text.text, icon });
     answerLater (std::move (closed));
 }
 
-void ScriptedPrompt::askYesNo (const juce::String& title, const juce::String& text, std::function<void (bool)> answer)
+void ScriptedPrompt::askYesNo (const juce::String& title, const Text& text, std::function<void (bool)> answer)
 {
-    shown.push_back ({ title, text, Icon::question });
+    shown.push_back ({ title, text.text, Icon::question });
     answerLater (std::move (answer), nextAnswer<bool> (title).value_or (false));
 }
 

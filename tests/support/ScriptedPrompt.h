@@ -32,8 +32,8 @@ public:
     std::deque<Answer> answers;
     std::vector<Shown> shown;       /**< messages and questions, oldest first */
 
-    void showMessage (const juce::String&, const juce::String&, Icon, std::function<void()>) override;
-    void askYesNo (const juce::String&, const juce::String&, std::function<void (bool)>) override;
+    void showMessage (const juce::String&, const Text&, Icon, std::function<void()>) override;
+    void askYesNo (const juce::String&, const Text&, std::function<void (bool)>) override;
     void askName (const juce::String&, const juce::String&, const juce::String&, std::function<void (std::optional<juce::String>)>) override;
     void askFile (const FileQuestion&, std::function<void (juce::File)>) override;
 

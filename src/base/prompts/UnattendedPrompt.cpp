@@ -11,15 +11,15 @@ static void answerLater (Answer answer, Value... value)
     juce::MessageManager::callAsync ([answer = std::move (answer), value...] { answer (value...); });
 }
 
-void UnattendedPrompt::showMessage (const juce::String& title, const juce::String& text, Icon, std::function<void()> closed)
+void UnattendedPrompt::showMessage (const juce::String& title, const Text& text, Icon, std::function<void()> closed)
 {
-    DBG (title << ": " << text);
+    DBG (title << ": " << text.text);
     answerLater (whileAlive (std::move (closed)));
 }
 
-void UnattendedPrompt::askYesNo (const juce::String& title, const juce::String& text, std::function<void (bool)> answer)
+void UnattendedPrompt::askYesNo (const juce::String& title, const Text& text, std::function<void (bool)> answer)
 {
-    DBG (title << ": " << text);
+    DBG (title << ": " << text.text);
     answerLater (whileAlive (std::move (answer)), false);
 }
 

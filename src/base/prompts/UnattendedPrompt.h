@@ -9,8 +9,8 @@ namespace orva
 class UnattendedPrompt : public UserPrompt
 {
 public:
-    void showMessage (const juce::String& title, const juce::String& text, Icon, std::function<void()> closed) override;
-    void askYesNo (const juce::String& title, const juce::String& text, std::function<void (bool)> answer) override;
+    void showMessage (const juce::String& title, const Text& text, Icon, std::function<void()> closed) override;
+    void askYesNo (const juce::String& title, const Text& text, std::function<void (bool)> answer) override;
     void askName (const juce::String& title, const juce::String& message, const juce::String& suggestion,
                   std::function<void (std::optional<juce::String>)> answer) override;
     void askFile (const FileQuestion&, std::function<void (juce::File)> answer) override;

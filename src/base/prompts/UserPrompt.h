@@ -8,7 +8,7 @@ namespace orva
 {
 
 /** Everything that the system tells or asks a person, so that it runs the same with windows, without a display and in
-    tests. Texts are shown as they are: none is read as Markdown, since most have names that come from outside.
+    tests.
 
     Call it on the message thread. No call waits: each returns at once, and its answer function is called later on the
     message thread, exactly once, also when the person closes the window. An answer function may be empty.
@@ -31,10 +31,27 @@ public:
         juce::String patterns;      /**< such as "*.wav;*.aif"; empty allows every file */
     };
 
-    virtual void showMessage (const juce::String& title, const juce::String& text, Icon icon, std::function<void()> closed = {}) = 0;
+    /** A message's text is shown as it is, since it may name files of others. Only what the script of an instrument asks is Markdown. */
+    struct Text
+    {
+        Text (const juce::String& t) : text (t) {}
+        Text (const char* t) : text (t) {}
+
+        static Text markdown (const juce::String& t)
+        {
+            Text result (t);
+            result.isMarkdown = true;
+            return result;
+        }
+
+        juce::String text;
+        bool isMarkdown = false;
+    };
+
+    virtual void showMessage (const juce::String& title, const Text& text, Icon icon, std::function<void()> closed = {}) = 0;
 
     /** Answers false when the person closes the window without a choice. */
-    virtual void askYesNo (const juce::String& title, const juce::String& text, std::function<void (bool)> answer) = 0;
+    virtual void askYesNo (const juce::String& title, const Text& text, std::function<void (bool)> answer) = 0;
 
     /** Answers nothing when the person cancels. The name may be empty and is not checked. */
     virtual void askName (const juce::String& title, const juce::String& message, const juce::String& suggestion,

@@ -200,7 +200,7 @@ void Engine::showYesNoWindow (const juce::String& title, const juce::String& mes
 
     callOnMessageThread (getController(), [=] (MainController& controller)
     {
-        controller.getUserPrompt().askYesNo (title, message, [holder] (bool answer)
+        controller.getUserPrompt().askYesNo (title, UserPrompt::Text::markdown (message), [holder] (bool answer)
         {
             const juce::var argument (answer);
             holder.call ({ &argument, 1 });

@@ -42,7 +42,7 @@ void MessageWithIcon::LookAndFeelMethods::drawMessageWithIcon (MessageWithIcon& 
 }
 
 //==============================================================================
-MessageWithIcon::MessageWithIcon (Icon icon, juce::LookAndFeel& look, const juce::String& text)
+MessageWithIcon::MessageWithIcon (Icon icon, juce::LookAndFeel& look, const UserPrompt::Text& message)
 {
     auto* methods = dynamic_cast<LookAndFeelMethods*> (&look);
     auto style = defaultLook.getMessageTextStyle();
@@ -60,9 +60,13 @@ MessageWithIcon::MessageWithIcon (Icon icon, juce::LookAndFeel& look, const juce
 
     image = (methods != nullptr ? methods : &defaultLook)->createIconImage (icon);
     renderer.setStyleData (style);
-    renderer.showPlainText (text);
 
-    const auto textWidth = juce::jmin (maxTextWidth, style.getFont().getStringWidthFloat (text) + 30.0f);
+    if (message.isMarkdown)
+        renderer.setNewText (message.text);
+    else
+        renderer.showPlainText (message.text);
+
+    const auto textWidth = juce::jmin (maxTextWidth, style.getFont().getStringWidthFloat (message.text) + 30.0f);
     const auto textHeight = renderer.getHeightForWidth ((float) (int) textWidth);
     setSize ((int) textWidth + image.getWidth(), juce::jmax ((int) std::ceil (textHeight), image.getHeight()));
 }

@@ -26,7 +26,7 @@ public:
     };
 
     /** Takes the size that the text needs, which is at most 600 wide. */
-    MessageWithIcon (Icon, juce::LookAndFeel&, const juce::String& text);
+    MessageWithIcon (Icon, juce::LookAndFeel&, const UserPrompt::Text&);
 
     void paint (juce::Graphics&) override;
 

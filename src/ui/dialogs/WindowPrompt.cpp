@@ -24,7 +24,7 @@ public:
         setLookAndFeel (look.get());
     }
 
-    Window (MainController& controller, const juce::String& title, const juce::String& text, Icon icon)
+    Window (MainController& controller, const juce::String& title, const Text& text, Icon icon)
         : Window (controller, title)
     {
         message = std::make_unique<MessageWithIcon> (icon, *look, text);
@@ -90,7 +90,7 @@ void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<B
     window.release()->enterModalState (true, juce::ModalCallbackFunction::create (whileAlive (std::move (callback))), true);
 }
 
-void WindowPrompt::showMessage (const juce::String& title, const juce::String& text, Icon icon, std::function<void()> closed)
+void WindowPrompt::showMessage (const juce::String& title, const Text& text, Icon icon, std::function<void()> closed)
 {
     if (! hasDisplay())
         return UnattendedPrompt::showMessage (title, text, icon, std::move (closed));
@@ -102,7 +102,7 @@ void WindowPrompt::showMessage (const juce::String& title, const juce::String& t
     });
 }
 
-void WindowPrompt::askYesNo (const juce::String& title, const juce::String& text, std::function<void (bool)> answer)
+void WindowPrompt::askYesNo (const juce::String& title, const Text& text, std::function<void (bool)> answer)
 {
     if (! hasDisplay())
         return UnattendedPrompt::askYesNo (title, text, std::move (answer));

@@ -77,7 +77,12 @@ TEST_CASE ("Engine: a question is answered later, maybe when its script is gone"
 {
     struct PatientPrompt : ScriptedPrompt
     {
-        void askYesNo (const juce::String&, const juce::String&, std::function<void (bool)> a) override     { answer = std::move (a); }
+        void askYesNo (const juce::String&, const Text& text, std::function<void (bool)> a) override
+        {
+            CHECK (text.isMarkdown);
+            answer = std::move (a);
+        }
+
         std::function<void (bool)> answer;
     };
 
