@@ -2,9 +2,13 @@
 #include "base/debug/ScriptComplaint.h"
 #include "base/text/EmbeddedFonts.h"
 #include "base/text/RenamedTypeface.h"
+#include "base/variables/ShortLock.h"
 
 namespace orva
 {
+
+/** For the global fonts of all instances: scripts draw with them on their threads while the message thread changes one. */
+static ShortLock globalFontLock;
 
 void FontRegistry::loadCustomFonts (const juce::ValueTree& fontData)
 {
@@ -54,7 +58,10 @@ static juce::Font makeSystemFont (const FontRegistry& fonts, const juce::String&
 juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
 {
     if (name == "Default")
+    {
+        const ScopedShortLock sl (globalFontLock);
         return globalFont;
+    }
 
     for (const auto& font : customFonts)
         if (font.id.isNotEmpty() && font.id == name)
@@ -81,8 +88,11 @@ juce::Font FontRegistry::getFontFromString (juce::String name, float size) const
 
 void FontRegistry::setGlobalFont (const juce::String& name)
 {
-    globalFont = name.isNotEmpty() ? getFontFromString (name, 14.0f)
-                                   : juce::Font (juce::Font::getDefaultSansSerifFontName(), 13.0f, juce::Font::plain);
+    auto font = name.isNotEmpty() ? getFontFromString (name, 14.0f)
+                                  : juce::Font (juce::Font::getDefaultSansSerifFontName(), 13.0f, juce::Font::plain);
+
+    const ScopedShortLock sl (globalFontLock);
+    std::swap (globalFont, font);
 }
 
 void FontRegistry::fillWithCustomFonts (juce::StringArray& names) const

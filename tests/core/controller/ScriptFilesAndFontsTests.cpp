@@ -1,3 +1,5 @@
+#include <atomic>
+#include <thread>
 #include <doctest/doctest.h>
 #include "assets/AssetData.h"
 #include "core/controller/FontRegistry.h"
@@ -50,6 +52,25 @@ TEST_CASE ("a font that the system hasn't is replaced whole, with the height and
     const auto missing = FontRegistry().getFontFromString ("Nowhere Bold", 20.0f);
     CHECK (missing.getAscent() == replacement.getAscent());
     CHECK (missing.getStringWidthFloat ("Hello") == replacement.boldened().getStringWidthFloat ("Hello"));
+}
+
+TEST_CASE ("scripts draw with the global font on their thread while it changes")
+{
+    FontRegistry fonts;
+    std::atomic<bool> isDone { false };
+
+    std::thread drawing ([&]
+    {
+        while (! isDone)
+            fonts.getFontFromString ("Default", 14.0f);
+    });
+
+    for (int i = 0; i < 50000; ++i)
+        fonts.setGlobalFont (i % 2 == 0 ? "Oxygen" : "");
+
+    isDone = true;
+    drawing.join();
+    CHECK (fonts.getFontFromString ("Default", 14.0f).getTypefaceName() == juce::Font::getDefaultSansSerifFontName());
 }
 
 } // namespace orva::test
