@@ -282,7 +282,6 @@ class OnePole final : public OrvaDspBase
 {
 public:
     void createParameters (ParameterList&) override {}
-    void processFrame (float*, int) noexcept {}
 
     void process (ProcessData& block) noexcept
     {

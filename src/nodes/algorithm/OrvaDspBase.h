@@ -9,11 +9,14 @@ namespace scriptnode
 
 /** Base of the signal code of nodes, which knows nothing of graphs.
 
-    It can be used alone, or as a member of another one: set its parameters, `prepare` it, and call `process` for blocks
-    or `processFrame` for single samples. An algorithm writes the second group again as far as it needs, and always these:
+    It can be used alone, or as a member of another one: set its parameters, `prepare` it, and call `process`. An algorithm writes the
+    second group again as far as it needs, and always this:
 
         void process (ProcessData&) noexcept;
-        void processFrame (float* frame, int numChannels) noexcept;    // one sample of each channel
+
+    Without the next one, a frame (one sample of each channel) is processed as a short block:
+
+        void processFrame (float* frame, int numChannels) noexcept;
 
     A source of modulation has `isModulationSource` true and answers, after each block, frame and event:
 

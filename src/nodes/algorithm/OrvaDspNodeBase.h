@@ -108,10 +108,23 @@ private:
             if (glides.isGliding())
             {
                 FrameBlock block (frame, numChannels);
-                return glides.process (block, [&] (ProcessData&) { algorithm.processFrame (frame, numChannels); });
+                return glides.process (block, [&] (ProcessData&) { playFrame (frame, numChannels); });
             }
 
-        algorithm.processFrame (frame, numChannels);
+        playFrame (frame, numChannels);
+    }
+
+    void playFrame (float* frame, int numChannels)
+    {
+        if constexpr (requires (Algorithm& a) { a.processFrame (frame, numChannels); })
+        {
+            algorithm.processFrame (frame, numChannels);
+        }
+        else
+        {
+            FrameBlock block (frame, numChannels);
+            algorithm.process (block);
+        }
     }
 
     /** False when there is nothing to send. */

@@ -49,13 +49,6 @@ void file_player_impl<NV>::process (ProcessData& block) noexcept
     setPlaybackPosition (position / length);
 }
 
-template <int NV>
-void file_player_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 template class file_player_impl<1>;
 template class file_player_impl<numPolyVoices>;
 

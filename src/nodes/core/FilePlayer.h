@@ -19,7 +19,6 @@ public:
     void reset() noexcept                                  { positions.set (0.0); }
     void forgetInput() noexcept                            {}
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     double sampleRate = 44100.0;

@@ -28,7 +28,6 @@ public:
     void prepare (const PrepareSpecs& specs)                   { values.prepare (specs); }
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept {}
-    void processFrame (float*, int) noexcept {}
     bool checkModulationValue (double& value) noexcept         { return values.get().getChanged (value); }
 
 private:

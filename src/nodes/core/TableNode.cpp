@@ -50,12 +50,6 @@ void TableNode::process (ProcessData& block) noexcept
     block.fill (static_cast<float> (value.get()));
 }
 
-void TableNode::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 namespace core
 {
     NodeForms getTable()    { return makeForms<TableNode>(); }

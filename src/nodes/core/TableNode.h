@@ -33,7 +33,6 @@ public:
     void prepare (const PrepareSpecs& specs)           { values.prepare (specs); }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
     bool checkModulationValue (double& v) noexcept     { return values.get().getChanged (v); }
 
 private:

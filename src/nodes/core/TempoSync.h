@@ -26,7 +26,6 @@ public:
     void prepare (const PrepareSpecs& specs)       { lastSent.prepare (specs); }
     void reset() noexcept                          { lastSent.set (0.0); }
     void process (ProcessData&) noexcept {}
-    void processFrame (float*, int) noexcept {}
     bool checkModulationValue (double& value) noexcept;
 
     /** In milliseconds, at the present tempo. */

@@ -94,13 +94,6 @@ void TimerNode<NV>::process (ProcessData& block) noexcept
     fill (firingSample, block.size);
 }
 
-template <int NV>
-void TimerNode<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 template class TimerNode<1>;
 template class TimerNode<numPolyVoices>;
 

@@ -30,7 +30,6 @@ public:
     void reset() noexcept;
     void forgetInput() noexcept {}
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
     bool checkModulationValue (double& value) noexcept         { return voices.get().value.getChanged (value); }
 
     /** For the display: whether it has called the function since the last time that this was asked. */

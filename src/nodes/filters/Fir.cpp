@@ -73,13 +73,6 @@ void fir_impl<NV>::process (ProcessData& block) noexcept
             filter (block.data[i], block.size, static_cast<size_t> (i));
 }
 
-template <int NV>
-void fir_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 template class fir_impl<1>;
 template class fir_impl<numPolyVoices>;
 

@@ -51,12 +51,6 @@ void reverb::process (ProcessData& block) noexcept
     }
 }
 
-void reverb::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 NodeForms getReverb()    { return makeForms<reverb>(); }
 
 } // namespace scriptnode::fx

@@ -21,7 +21,6 @@ public:
     void prepare (const PrepareSpecs&);
     void reset() noexcept                          { engine.reset(); }
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     void set (float juce::Reverb::Parameters::* setting, double value);

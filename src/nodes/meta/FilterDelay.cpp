@@ -155,12 +155,6 @@ void instance::processPart (ProcessData& data) noexcept
     }
 }
 
-void instance::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 //==============================================================================
 juce::String instance::getSnippetText() const
 {

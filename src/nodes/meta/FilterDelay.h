@@ -23,7 +23,6 @@ public:
     size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept    { return delay.getNumBytesFor (specs) * 2; }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     /** Can be switched off, at once. */

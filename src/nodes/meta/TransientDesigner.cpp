@@ -142,12 +142,6 @@ void instance::process (ProcessData& data) noexcept
     }
 }
 
-void instance::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 //==============================================================================
 juce::String instance::getSnippetText() const
 {

@@ -25,7 +25,6 @@ public:
     void prepare (const PrepareSpecs&);
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     template <typename Operation> using Op = math::OpNode<Operation, 1>;

@@ -107,12 +107,6 @@ void instance::process (ProcessData& data) noexcept
     rightGain.process (right);
 }
 
-void instance::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 void instance::moveGains (int numControlSamples) noexcept
 {
     auto* const* channels = const_cast<float**> (control.getArrayOfWritePointers());

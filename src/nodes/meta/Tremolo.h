@@ -22,7 +22,6 @@ public:
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent& event)    { oscillator.handleOrvaEvent (event); }
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     using Multiplier = math::OpNode<math::Operations::mul, 1>;

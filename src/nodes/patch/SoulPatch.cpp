@@ -503,12 +503,6 @@ void SoulPatch::process (ProcessData& block) noexcept
     voice.startNextBlock();
 }
 
-void SoulPatch::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 NodeForms getSoul()     { return makeForms<SoulPatch>(); }
 
 } // namespace scriptnode::core

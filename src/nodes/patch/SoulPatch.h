@@ -32,7 +32,6 @@ public:
     void forgetInput() noexcept;
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     /** Any thread. */
     State getState() const noexcept                               { return state; }

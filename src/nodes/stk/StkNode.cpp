@@ -101,13 +101,6 @@ void StkNode<type, NV>::process (ProcessData& block) noexcept
         object->process (block.data, block.numChannels, block.size);
 }
 
-template <StkType type, int NV>
-void StkNode<type, NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 template class StkNode<StkType::DelayA, 1>;
 template class StkNode<StkType::DelayA, numPolyVoices>;
 template class StkNode<StkType::DelayL, 1>;

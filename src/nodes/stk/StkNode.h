@@ -28,7 +28,6 @@ public:
     void forgetInput() noexcept                    { if (! isInstrument) reset(); }
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     struct Voice
