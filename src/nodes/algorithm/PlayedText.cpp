@@ -3,17 +3,12 @@
 #include "base/debug/ScriptComplaint.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
+#include "nodes/network/DspHelpers.h"
 
 namespace scriptnode
 {
 
-static juce::String getNodeId (juce::ValueTree tree)
-{
-    while (tree.isValid() && ! tree.hasType (PropertyIds::Node))
-        tree = tree.getParent();
-
-    return tree[PropertyIds::ID].toString();
-}
+static juce::String getNodeId (const juce::ValueTree& part)     { return DspHelpers::findNodeTree (part)[PropertyIds::ID].toString(); }
 
 juce::String PlayedText::update (juce::ValueTree tree, const juce::Identifier& id, const std::function<juce::String (const juce::String&)>& play)
 {

@@ -127,6 +127,19 @@ Setter wrapIntoConversionLambda (const juce::Identifier& converter, Setter sette
 }
 
 //==============================================================================
+juce::ValueTree findNodeTree (juce::ValueTree part)
+{
+    while (part.isValid() && ! part.hasType (PropertyIds::Node))
+        part = part.getParent();
+
+    return part;
+}
+
+bool isConnection (const juce::ValueTree& tree)
+{
+    return tree.hasType (PropertyIds::Connection) || tree.hasType (PropertyIds::ModulationTarget);
+}
+
 juce::var createDragDescription (const juce::String& sourceNodeId, const juce::String& sourceParameterId, bool isModulationSource)
 {
     const juce::DynamicObject::Ptr description (new juce::DynamicObject());

@@ -2,7 +2,7 @@
 
 #include "nodes/algorithm/ParameterData.h"
 
-/** Ranges and connections as a graph's value tree stores them. */
+/** Ranges, connections and nodes as a graph's value tree stores them. */
 namespace scriptnode::DspHelpers
 {
 
@@ -35,6 +35,12 @@ double (*getConverter (const juce::Identifier&)) (double);
 Setter wrapIntoConversionLambda (const juce::Identifier& converter, Setter, const ParameterRange&, bool isInverted);
 
 //==============================================================================
+/** The tree of the node that this is a part of, or the node's tree itself. Invalid outside of nodes. */
+juce::ValueTree findNodeTree (juce::ValueTree part);
+
+/** Whether it is the connection of a macro parameter or of a modulation source. */
+bool isConnection (const juce::ValueTree&);
+
 /** Describes the source of a connection while it is dragged from one node to another. */
 juce::var createDragDescription (const juce::String& sourceNodeId, const juce::String& sourceParameterId, bool isModulationSource);
 

@@ -1,4 +1,5 @@
 #include "nodes/network/DspNetwork.h"
+#include "nodes/network/DspHelpers.h"
 #include "nodes/network/GraphUpdate.h"
 
 namespace scriptnode
@@ -49,7 +50,7 @@ void DspNetwork::changeNodeId (juce::ValueTree tree, const juce::String& oldId, 
 {
     visitTree (tree, [&] (juce::ValueTree part)
     {
-        const auto isConnection = part.hasType (PropertyIds::Connection) || part.hasType (PropertyIds::ModulationTarget);
+        const auto isConnection = DspHelpers::isConnection (part);
         const auto isReference = part.hasType (PropertyIds::Property) && part[PropertyIds::ID].toString() == PropertyIds::Connection.toString();
 
         if (const auto& id = isConnection ? PropertyIds::NodeId : PropertyIds::Value; (isConnection || isReference) && part[id].toString() == oldId)
@@ -62,7 +63,7 @@ void DspNetwork::parameterIdChanged (const NodeParameter& parameter, const juce:
     for (const auto& tree : getAllTrees())
         visitTree (tree, [&] (juce::ValueTree part)
         {
-            if ((part.hasType (PropertyIds::Connection) || part.hasType (PropertyIds::ModulationTarget)) && parameter.matchesConnection (part))
+            if (DspHelpers::isConnection (part) && parameter.matchesConnection (part))
                 part.setProperty (PropertyIds::ParameterId, newId, nullptr);
         });
 }

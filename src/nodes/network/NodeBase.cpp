@@ -2,6 +2,7 @@
 #include "base/data/VariantBuffer.h"
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/containers/NodeContainer.h"
+#include "nodes/network/DspHelpers.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/ModulationSourceNode.h"
 
@@ -384,15 +385,7 @@ void NodeBase::writeModulationSignal (const juce::var& value)
 // The value tree
 
 /** The listener also hears of the nodes inside this one. They follow their trees by themselves. */
-bool NodeBase::owns (const juce::ValueTree& part) const
-{
-    auto tree = part;
-
-    while (tree.isValid() && ! tree.hasType (PropertyIds::Node))
-        tree = tree.getParent();
-
-    return tree == data;
-}
+bool NodeBase::owns (const juce::ValueTree& part) const     { return DspHelpers::findNodeTree (part) == data; }
 
 void NodeBase::valueTreePropertyChanged (juce::ValueTree& tree, const juce::Identifier& id)
 {

@@ -1,5 +1,6 @@
 #include "studio/graph/DspNetworkGraph.h"
 
+#include "nodes/network/DspHelpers.h"
 #include "studio/graph/NodeViews.h"
 
 namespace scriptnode
@@ -83,7 +84,7 @@ void DspNetworkGraph::valueTreeChildAdded (juce::ValueTree& parent, juce::ValueT
 {
     addChange (parent, {});
 
-    if (child.hasType (PropertyIds::Connection) || child.hasType (PropertyIds::ModulationTarget))
+    if (DspHelpers::isConnection (child))
         addChange (child, {});
 }
 
@@ -118,15 +119,12 @@ void DspNetworkGraph::deliver (const Change& change)
 
     {
         const TreeReader lock (*network);
-        auto tree = change.part;
+        const auto& part = change.part;
 
-        if (tree.hasType (PropertyIds::Connection) || tree.hasType (PropertyIds::ModulationTarget))
-            target = network->getNodeWithId (tree[PropertyIds::NodeId].toString());
+        if (DspHelpers::isConnection (part))
+            target = network->getNodeWithId (part[PropertyIds::NodeId].toString());
 
-        while (tree.isValid() && ! tree.hasType (PropertyIds::Node))
-            tree = tree.getParent();
-
-        owner = network->getNodeWithId (tree[PropertyIds::ID].toString());
+        owner = network->getNodeWithId (DspHelpers::findNodeTree (part)[PropertyIds::ID].toString());
     }
 
     if (auto* view = owner != nullptr ? findComponent (*owner) : nullptr)
