@@ -38,8 +38,6 @@ AudioDisplayComponent& AudioWaveformWrapper::createDisplay()
 
 void AudioWaveformWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     switch (propertyIndex)
     {
         case PropertyIndex::visible:

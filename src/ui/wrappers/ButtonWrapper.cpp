@@ -27,8 +27,6 @@ void ButtonWrapper::updateValue (const juce::var&)
 
 void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     switch (propertyIndex)
     {
         case PropertyIndex::text:               return button.setButtonText (newValue.toString());

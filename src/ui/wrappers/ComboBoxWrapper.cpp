@@ -20,8 +20,6 @@ ComboBoxWrapper::ComboBoxWrapper (ScriptContentComponent& content, Control& c, i
 
 void ComboBoxWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     switch (propertyIndex)
     {
         case PropertyIndex::text:               return box.setTextWhenNothingSelected (newValue.toString());

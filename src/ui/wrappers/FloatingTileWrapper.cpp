@@ -34,7 +34,6 @@ void FloatingTileWrapper::reloadContent()
 
 void FloatingTileWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
     using Index = ScriptFloatingTile::Index;
 
     switch (propertyIndex)

@@ -18,7 +18,6 @@ ImageWrapper::ImageWrapper (ScriptContentComponent& content, ScriptImage& i, int
 
 void ImageWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
     using Index = ScriptImage::Index;
 
     switch (propertyIndex)

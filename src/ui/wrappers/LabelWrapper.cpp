@@ -25,8 +25,6 @@ void LabelWrapper::updateValue (const juce::var& newValue)
 
 void LabelWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     switch (propertyIndex)
     {
         case PropertyIndex::text:               return updateValue (newValue);

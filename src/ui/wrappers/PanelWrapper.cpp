@@ -39,7 +39,6 @@ PanelWrapper::~PanelWrapper()
 //==============================================================================
 void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
     using Index = ScriptPanel::Index;
 
     switch (propertyIndex)

@@ -36,7 +36,7 @@ void ScriptCreatedComponentWrapper::initAllProperties()
 {
     for (int i = 0; i < scriptComponent->getProperties().size(); ++i)
         if (i != PropertyIndex::parentComponent)
-            updateComponent (i, getProperty (i));
+            propertyChanged (i, getProperty (i));
 }
 
 void ScriptCreatedComponentWrapper::updateWidgetColours()
@@ -80,19 +80,21 @@ void ScriptCreatedComponentWrapper::changed (const juce::var& newValue)
 }
 
 //==============================================================================
-void ScriptCreatedComponentWrapper::updateComponent (int propertyIndex, const juce::var&)
+void ScriptCreatedComponentWrapper::propertyChanged (int propertyIndex, const juce::var& newValue)
 {
     switch (propertyIndex)
     {
         case PropertyIndex::visible:
-        case PropertyIndex::enabled:            return updateVisibility();
+        case PropertyIndex::enabled:            updateVisibility(); break;
         case PropertyIndex::x:
         case PropertyIndex::y:
         case PropertyIndex::width:
-        case PropertyIndex::height:             return updateBounds();
-        case PropertyIndex::parentComponent:    return updateParent();
-        default:                                return;
+        case PropertyIndex::height:             updateBounds(); break;
+        case PropertyIndex::parentComponent:    updateParent(); break;
+        default:                                break;
     }
+
+    updateComponent (propertyIndex, newValue);
 }
 
 void ScriptCreatedComponentWrapper::updateVisibility()

@@ -13,7 +13,7 @@ class ValuePopup;
 /** Owns the widget of one control of a scripted interface and keeps both in step.
 
     A type derives from it, makes its widget in its constructor and ends that with `initAllProperties`. In `updateComponent` it
-    calls the base first and then handles its own properties. Message thread. */
+    handles its own properties. Message thread. */
 class ScriptCreatedComponentWrapper : private ScriptingApi::ScriptComponent::PropertyListener,
                                       private juce::Timer
 {
@@ -29,8 +29,8 @@ public:
     ScriptContentComponent& getContentComponent() const noexcept    { return contentComponent; }
 
     //==============================================================================
-    /** A property has a new value. */
-    virtual void updateComponent (int propertyIndex, const juce::var& newValue);
+    /** A property has a new value. Place, visibility and parent of the widget follow before. */
+    virtual void updateComponent (int /*propertyIndex*/, const juce::var& /*newValue*/) {}
 
     /** The control has announced a new value. */
     virtual void updateValue (const juce::var&) {}
@@ -90,7 +90,7 @@ private:
 
     void setComponent (std::unique_ptr<juce::Component>);
 
-    void propertyChanged (int propertyIndex, const juce::var& newValue) override    { updateComponent (propertyIndex, newValue); }
+    void propertyChanged (int propertyIndex, const juce::var& newValue) override;
     void timerCallback() override;
     void setHeld (bool);
 

@@ -17,8 +17,6 @@ SliderPackWrapper::SliderPackWrapper (ScriptContentComponent& content, Control& 
 
 void SliderPackWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     switch (propertyIndex)
     {
         case PropertyIndex::min:

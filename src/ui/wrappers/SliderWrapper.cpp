@@ -38,8 +38,6 @@ SliderWrapper::SliderWrapper (ScriptContentComponent& content, Control& c, int c
 
 void SliderWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     switch (propertyIndex)
     {
         case PropertyIndex::text:           return slider.setName (newValue.toString());

@@ -25,8 +25,6 @@ TableWrapper::TableWrapper (ScriptContentComponent& content, Control& c, int con
 
 void TableWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     switch (propertyIndex)
     {
         case PropertyIndex::tooltip:        return editor.setTooltip (newValue.toString());

@@ -102,8 +102,6 @@ void ViewportWrapper::updateValue (const juce::var& newValue)
 
 void ViewportWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    ScriptCreatedComponentWrapper::updateComponent (propertyIndex, newValue);
-
     if (list != nullptr)
         updateList (propertyIndex);
     else
