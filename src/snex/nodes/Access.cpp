@@ -15,8 +15,6 @@ DotOperator::DotOperator (const CodeLocation& l, Expression::Ptr object, Express
     addStatement (member.get());
 }
 
-juce::Identifier DotOperator::getStatementId() const    { static const juce::Identifier id ("Dot"); return id; }
-
 Statement::Ptr DotOperator::clone (const CodeLocation& l) const
 {
     return new DotOperator (l, cloneExpression (0, l), cloneExpression (1, l));
@@ -80,8 +78,6 @@ Subscript::Subscript (const CodeLocation& l, Expression::Ptr object, Expression:
     addStatement (object.get());
     addStatement (index.get());
 }
-
-juce::Identifier Subscript::getStatementId() const      { static const juce::Identifier id ("Subscript"); return id; }
 
 Statement::Ptr Subscript::clone (const CodeLocation& l) const
 {
@@ -169,8 +165,6 @@ CastedSimd::CastedSimd (const CodeLocation& l, Expression::Ptr span) : Expressio
     addStatement (span.get());
 }
 
-juce::Identifier CastedSimd::getStatementId() const     { static const juce::Identifier id ("CastedSimd"); return id; }
-
 Statement::Ptr CastedSimd::clone (const CodeLocation& l) const
 {
     return new CastedSimd (l, cloneExpression (0, l));
@@ -206,8 +200,6 @@ MemoryReference::MemoryReference (const CodeLocation& l, Expression::Ptr object,
 {
     addStatement (object.get());
 }
-
-juce::Identifier MemoryReference::getStatementId() const    { static const juce::Identifier id ("MemoryReference"); return id; }
 
 Statement::Ptr MemoryReference::clone (const CodeLocation& l) const
 {

@@ -18,7 +18,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getExpression (1)->getType(); }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Dot"; }
 
     bool isPlace() const override                                   { return true; }
 
@@ -44,7 +44,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return elementType; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Subscript"; }
     juce::ValueTree toValueTree() const override;
 
     bool isPlace() const override                                   { return true; }
@@ -67,7 +67,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return type; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "CastedSimd"; }
 
     bool isPlace() const override                                   { return true; }
 
@@ -86,7 +86,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return type; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "MemoryReference"; }
     juce::ValueTree toValueTree() const override;
     bool isPlace() const override                                   { return true; }
 

@@ -15,8 +15,6 @@ Assignment::Assignment (const CodeLocation& l, Expression::Ptr target, Token typ
     addStatement (target.get());
 }
 
-juce::Identifier Assignment::getStatementId() const     { static const juce::Identifier id ("Assignment"); return id; }
-
 Statement::Ptr Assignment::clone (const CodeLocation& l) const
 {
     return new Assignment (l, cloneExpression (1, l), assignmentType, cloneExpression (0, l), isFirstAssignment);

@@ -29,14 +29,6 @@ void cloneBlock (const Statement& source, StatementBlock& target)
 
 } // namespace
 
-juce::Identifier SyntaxTree::getStatementId() const     { static const juce::Identifier id ("SyntaxTree"); return id; }
-
-juce::Identifier StatementBlock::getStatementId() const
-{
-    static const juce::Identifier block ("StatementBlock"), inlined ("InlinedFunction");
-    return isInlinedFunction ? inlined : block;
-}
-
 juce::String SyntaxTree::toString (int format) const
 {
     juce::String text;

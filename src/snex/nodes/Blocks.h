@@ -22,7 +22,7 @@ public:
     /** As an inlined function. */
     Ptr clone (const CodeLocation&) const override;
 
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "SyntaxTree"; }
 };
 
 /** Statements between braces; a namespace; or the body of a function that stands in the place of a call.
@@ -40,7 +40,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return returnType; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return isInlinedFunction ? "InlinedFunction" : "StatementBlock"; }
 
     bool isInlinedFunction = false;
 

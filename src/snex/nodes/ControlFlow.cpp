@@ -38,8 +38,7 @@ Statement::Ptr ReturnStatement::clone (const CodeLocation& l) const
 
 juce::Identifier ReturnStatement::getStatementId() const
 {
-    static const juce::Identifier real ("ReturnStatement"), inlined ("InlinedReturnValue");
-    return const_cast<ReturnStatement*> (this)->findInlinedFunction() != nullptr ? inlined : real;
+    return const_cast<ReturnStatement*> (this)->findInlinedFunction() != nullptr ? "InlinedReturnValue" : "ReturnStatement";
 }
 
 juce::ValueTree ReturnStatement::toValueTree() const
@@ -80,8 +79,6 @@ IfStatement::IfStatement (const CodeLocation& l, Expression::Ptr condition, Ptr 
         addStatement (falseBranch.get());
 }
 
-juce::Identifier IfStatement::getStatementId() const    { static const juce::Identifier id ("IfStatement"); return id; }
-
 Statement::Ptr IfStatement::clone (const CodeLocation& l) const
 {
     return new IfStatement (l, cloneExpression (0, l), getTrueBranch().clone (l), getFalseBranch() != nullptr ? getFalseBranch()->clone (l) : nullptr);
@@ -100,8 +97,6 @@ Loop::Loop (const CodeLocation& l, const SymbolRecord& i, Expression::Ptr contai
     addStatement (container.get());
     addStatement (body.get());
 }
-
-juce::Identifier Loop::getStatementId() const           { static const juce::Identifier id ("Loop"); return id; }
 
 Statement::Ptr Loop::clone (const CodeLocation& l) const
 {
@@ -236,12 +231,6 @@ void Loop::findChanges()
 }
 
 //==============================================================================
-juce::Identifier ControlFlowStatement::getStatementId() const
-{
-    static const juce::Identifier breakId ("break"), continueId ("continue");
-    return isBreak ? breakId : continueId;
-}
-
 void ControlFlowStatement::work (BaseCompiler& compiler, BaseScope&)
 {
     if (compiler.getCurrentPass() != Pass::checkTypes)

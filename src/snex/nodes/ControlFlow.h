@@ -41,7 +41,7 @@ public:
 
     void accept (NodeVisitor&) override;
     Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "IfStatement"; }
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
@@ -63,7 +63,7 @@ public:
 
     void accept (NodeVisitor&) override;
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Loop"; }
     juce::ValueTree toValueTree() const override;
 
     SymbolRecord iterator;
@@ -96,7 +96,7 @@ public:
 
     void accept (NodeVisitor&) override;
     Statement::Ptr clone (const CodeLocation& l) const override     { return new ControlFlowStatement (l, isBreak); }
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return isBreak ? "break" : "continue"; }
 
     const bool isBreak;
 

@@ -31,8 +31,6 @@ bool isComplete (const ComplexType* type)
 
 } // namespace
 
-juce::Identifier ComplexTypeDefinition::getStatementId() const      { static const juce::Identifier id ("ComplexTypeDefinition"); return id; }
-
 Statement::Ptr ComplexTypeDefinition::clone (const CodeLocation& l) const
 {
     juce::ReferenceCountedObjectPtr<ComplexTypeDefinition> copy (new ComplexTypeDefinition (l, ids, type));
@@ -210,8 +208,6 @@ ClassStatement::ClassStatement (const CodeLocation& l, StructType& type, Ptr bod
 {
     addStatement (body.get());
 }
-
-juce::Identifier ClassStatement::getStatementId() const     { static const juce::Identifier id ("ClassStatement"); return id; }
 
 juce::ValueTree ClassStatement::toValueTree() const
 {

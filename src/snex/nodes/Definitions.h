@@ -22,7 +22,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return type; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "ComplexTypeDefinition"; }
     juce::ValueTree toValueTree() const override;
     std::vector<NamespacedIdentifier> getInstanceIds() const override   { return ids; }
 
@@ -51,7 +51,7 @@ public:
 
     void accept (NodeVisitor&) override;
     Ptr clone (const CodeLocation&) const override                  { return nullptr; }
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "ClassStatement"; }
     juce::ValueTree toValueTree() const override;
 
     const juce::ReferenceCountedObjectPtr<StructType> structType;

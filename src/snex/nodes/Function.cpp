@@ -10,8 +10,6 @@
 namespace snex::jit::Operations
 {
 
-juce::Identifier Function::getStatementId() const       { static const juce::Identifier id ("Function"); return id; }
-
 juce::ValueTree Function::toValueTree() const
 {
     juce::StringArray names;

@@ -18,7 +18,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return data.returnType; }
     Ptr clone (const CodeLocation&) const override                  { return nullptr; }
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Function"; }
     juce::ValueTree toValueTree() const override;
 
     /** The name, the types and, when it is compiled, where its code is. */

@@ -23,8 +23,6 @@ FunctionCall::FunctionCall (const CodeLocation& l, Expression::Ptr calledOn, con
     }
 }
 
-juce::Identifier FunctionCall::getStatementId() const   { static const juce::Identifier id ("FunctionCall"); return id; }
-
 Statement::Ptr FunctionCall::clone (const CodeLocation& l) const
 {
     juce::ReferenceCountedObjectPtr<FunctionCall> copy (new FunctionCall (l, nullptr, { function.id, function.returnType }, function.templateParameters));

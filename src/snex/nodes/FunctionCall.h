@@ -38,7 +38,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return function.returnType; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "FunctionCall"; }
     juce::ValueTree toValueTree() const override;
 
     CallType callType = CallType::Unresolved;

@@ -14,7 +14,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return { value.getType(), true }; }
     Statement::Ptr clone (const CodeLocation& l) const override     { return new Immediate (l, value); }
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Immediate"; }
     juce::ValueTree toValueTree() const override;
     bool isConstExpr() const override                               { return true; }
     TypedValue getConstExprValue() const override                   { return value; }
@@ -30,7 +30,7 @@ public:
 
     void accept (NodeVisitor&) override;
     Statement::Ptr clone (const CodeLocation& l) const override     { return new Noop (l); }
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Noop"; }
 };
 
 } // namespace snex::jit::Operations

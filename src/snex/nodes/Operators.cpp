@@ -11,8 +11,6 @@ BinaryOp::BinaryOp (const CodeLocation& l, Expression::Ptr left, Expression::Ptr
     addStatement (right.get());
 }
 
-juce::Identifier BinaryOp::getStatementId() const       { static const juce::Identifier id ("BinaryOp"); return id; }
-
 Statement::Ptr BinaryOp::clone (const CodeLocation& l) const
 {
     return new BinaryOp (l, cloneExpression (0, l), cloneExpression (1, l), op);
@@ -67,8 +65,6 @@ Compare::Compare (const CodeLocation& l, Expression::Ptr left, Expression::Ptr r
     addStatement (right.get());
 }
 
-juce::Identifier Compare::getStatementId() const        { static const juce::Identifier id ("Comparison"); return id; }
-
 Statement::Ptr Compare::clone (const CodeLocation& l) const
 {
     return new Compare (l, cloneExpression (0, l), cloneExpression (1, l), op);
@@ -105,8 +101,6 @@ LogicalNot::LogicalNot (const CodeLocation& l, Expression::Ptr operand) : Expres
     addStatement (operand.get());
 }
 
-juce::Identifier LogicalNot::getStatementId() const     { static const juce::Identifier id ("LogicalNot"); return id; }
-
 Statement::Ptr LogicalNot::clone (const CodeLocation& l) const
 {
     return new LogicalNot (l, cloneExpression (0, l));
@@ -125,8 +119,6 @@ TernaryOp::TernaryOp (const CodeLocation& l, Expression::Ptr condition, Expressi
     addStatement (trueValue.get());
     addStatement (falseValue.get());
 }
-
-juce::Identifier TernaryOp::getStatementId() const      { static const juce::Identifier id ("TernaryOp"); return id; }
 
 Statement::Ptr TernaryOp::clone (const CodeLocation& l) const
 {
@@ -155,8 +147,6 @@ Cast::Cast (const CodeLocation& l, Expression::Ptr source, Types::TypeId target)
     addStatement (source.get());
     findComplexCast();
 }
-
-juce::Identifier Cast::getStatementId() const           { static const juce::Identifier id ("Cast"); return id; }
 
 Statement::Ptr Cast::clone (const CodeLocation& l) const
 {
@@ -199,8 +189,6 @@ Negation::Negation (const CodeLocation& l, Expression::Ptr operand) : Expression
     addStatement (operand.get());
 }
 
-juce::Identifier Negation::getStatementId() const       { static const juce::Identifier id ("Negation"); return id; }
-
 Statement::Ptr Negation::clone (const CodeLocation& l) const
 {
     return new Negation (l, cloneExpression (0, l));
@@ -223,8 +211,6 @@ Increment::Increment (const CodeLocation& l, Expression::Ptr operand, bool decre
 {
     addStatement (operand.get());
 }
-
-juce::Identifier Increment::getStatementId() const      { static const juce::Identifier id ("Increment"); return id; }
 
 Statement::Ptr Increment::clone (const CodeLocation& l) const
 {

@@ -19,7 +19,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getLeft().getType().withFlags (false, false); }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "BinaryOp"; }
     juce::ValueTree toValueTree() const override;
 
     Token op;
@@ -40,7 +40,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return Types::Integer; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Comparison"; }
     juce::ValueTree toValueTree() const override;
 
     Token op;
@@ -58,7 +58,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return Types::Integer; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "LogicalNot"; }
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
@@ -73,7 +73,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return branchType; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "TernaryOp"; }
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
@@ -90,7 +90,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return targetType; }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Cast"; }
     juce::ValueTree toValueTree() const override;
 
     const Types::TypeId targetType;
@@ -111,7 +111,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getExpression (0)->getType().withFlags (false, false); }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Negation"; }
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
@@ -126,7 +126,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getExpression (0)->getType().withFlags (false, false); }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "Increment"; }
     juce::ValueTree toValueTree() const override;
 
     const bool isDecrement;

@@ -8,10 +8,6 @@
 namespace snex::jit::Operations
 {
 
-juce::Identifier VariableReference::getStatementId() const      { static const juce::Identifier id ("VariableReference"); return id; }
-juce::Identifier InlinedArgument::getStatementId() const        { static const juce::Identifier id ("InlinedArgument"); return id; }
-juce::Identifier InlinedParameter::getStatementId() const       { static const juce::Identifier id ("InlinedParameter"); return id; }
-
 juce::ValueTree VariableReference::toValueTree() const
 {
     auto tree = Expression::toValueTree();

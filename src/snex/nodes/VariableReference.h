@@ -23,7 +23,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return symbol.type; }
     Statement::Ptr clone (const CodeLocation& l) const override     { return new VariableReference (l, symbol, isLocalDefinition); }
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "VariableReference"; }
     juce::ValueTree toValueTree() const override;
     SymbolRecord getSymbol() const override                         { return symbol; }
     bool isPlace() const override                                   { return variable != nullptr; }
@@ -56,7 +56,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getExpression (0)->getType(); }
     Statement::Ptr clone (const CodeLocation&) const override;
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "InlinedArgument"; }
     juce::ValueTree toValueTree() const override;
     bool isConstExpr() const override                               { return getExpression (0)->isConstExpr(); }
     TypedValue getConstExprValue() const override                   { return getExpression (0)->getConstExprValue(); }
@@ -85,7 +85,7 @@ public:
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override;
     Statement::Ptr clone (const CodeLocation& l) const override     { return new VariableReference (l, argument->symbol); }
-    juce::Identifier getStatementId() const override;
+    juce::Identifier getStatementId() const override                { return "InlinedParameter"; }
     juce::ValueTree toValueTree() const override;
     bool isConstExpr() const override                               { return argument->isConstExpr() && ! argument->isWritten; }
     TypedValue getConstExprValue() const override                   { return isConstExpr() ? argument->getConstExprValue() : TypedValue(); }
