@@ -7,7 +7,7 @@ namespace orva
     only answers a press stays as it is, and a text field gets nothing typed. It might save a preset, or delete one. Each thread has its own. */
 struct TurnOfState
 {
-    static inline thread_local bool isOpening = false;      // a state is restored here, or the callback of a control that one has set runs
+    static inline thread_local bool isOpening = false;      // a state is restored here
     static inline thread_local bool isTurning = false;      // and one of its macros turns something
 };
 

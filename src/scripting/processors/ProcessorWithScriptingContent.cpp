@@ -66,7 +66,10 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
     if (script == nullptr)
         return;
 
-    if (thread != Thread::MessageThread)
+    // Whoever opens a state has the script lock, and is done only when all callbacks are.
+    const auto runsAtOnce = thread != Thread::MessageThread || TurnOfState::isOpening;
+
+    if (runsAtOnce)
         ++component.numCallbacksAtOnce;
 
     if (thread == Thread::AudioThread)
@@ -80,10 +83,8 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
     // A slider pack's callback gets the number of a slider instead, and that of a momentary button each press and release.
     const auto followsValue = component.getValue().isArray() == value.isArray() && ! component.answersOnlyPeople();
 
-    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, followsValue, numAtOnce = component.numCallbacksAtOnce.load(),
-                      isOpening = TurnOfState::isOpening] (ScriptTaskTarget*)
+    const auto run = [this, script, kept = ScriptComponent::Ptr (&component), value, followsValue, numAtOnce = component.numCallbacksAtOnce.load()] (ScriptTaskTarget*)
     {
-        const juce::ScopedValueSetter<bool> opening (TurnOfState::isOpening, isOpening || TurnOfState::isOpening);
         const LockHelpers::SafeLock lock (controller, LockHelpers::Type::ScriptLock);
         const juce::ScopedValueSetter<Relaxed<bool>> running (callbackFlag, true);
 
@@ -99,7 +100,7 @@ void ProcessorWithScriptingContent::runControlCallback (ScriptComponent& compone
         return script->getLastResult();
     };
 
-    if (thread != Thread::MessageThread)
+    if (runsAtOnce)
         run (script);
     else if (const auto part = component.getMovingPart (value))
         controller->getJavascriptThreadPool().addMovement ({ &component, *part }, script, run);
