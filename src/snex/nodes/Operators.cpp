@@ -5,22 +5,23 @@
 namespace snex::jit::Operations
 {
 
-BinaryOp::BinaryOp (const CodeLocation& l, Expression::Ptr left, Expression::Ptr right, Token o) : Expression (l), op (o)
+TwoSidedOperator::TwoSidedOperator (const CodeLocation& l, Expression::Ptr left, Expression::Ptr right, Token o) : Expression (l), op (o)
 {
     addStatement (left.get());
     addStatement (right.get());
 }
 
-Statement::Ptr BinaryOp::clone (const CodeLocation& l) const
-{
-    return new BinaryOp (l, cloneExpression (0, l), cloneExpression (1, l), op);
-}
-
-juce::ValueTree BinaryOp::toValueTree() const
+juce::ValueTree TwoSidedOperator::toValueTree() const
 {
     auto tree = Expression::toValueTree();
     tree.setProperty ("OpType", getText (op), nullptr);
     return tree;
+}
+
+//==============================================================================
+Statement::Ptr BinaryOp::clone (const CodeLocation& l) const
+{
+    return new BinaryOp (l, cloneExpression (0, l), cloneExpression (1, l), op);
 }
 
 void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
@@ -59,22 +60,9 @@ void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
 }
 
 //==============================================================================
-Compare::Compare (const CodeLocation& l, Expression::Ptr left, Expression::Ptr right, Token o) : Expression (l), op (o)
-{
-    addStatement (left.get());
-    addStatement (right.get());
-}
-
 Statement::Ptr Compare::clone (const CodeLocation& l) const
 {
     return new Compare (l, cloneExpression (0, l), cloneExpression (1, l), op);
-}
-
-juce::ValueTree Compare::toValueTree() const
-{
-    auto tree = Expression::toValueTree();
-    tree.setProperty ("OpType", getText (op), nullptr);
-    return tree;
 }
 
 void Compare::work (BaseCompiler& compiler, BaseScope&)

@@ -5,45 +5,48 @@
 namespace snex::jit::Operations
 {
 
-/** Arithmetic, and the logical operators, which skip their right side when the left one has decided: "&&" when it is 0, "||" when
-    it is 1. Their value is the bitwise one of both sides. Afterwards both children have the type of the node. */
-class BinaryOp final : public Expression
+/** Base of the operators with a left and a right side. */
+class TwoSidedOperator : public Expression
 {
 public:
-    BinaryOp (const CodeLocation&, Expression::Ptr left, Expression::Ptr right, Token op);
+    TwoSidedOperator (const CodeLocation&, Expression::Ptr left, Expression::Ptr right, Token op);
 
     Expression& getLeft() const noexcept                            { return *getExpression (0); }
     Expression& getRight() const noexcept                           { return *getExpression (1); }
+
+    juce::ValueTree toValueTree() const override;
+
+    Token op;
+};
+
+/** Arithmetic, and the logical operators, which skip their right side when the left one has decided: "&&" when it is 0, "||" when
+    it is 1. Their value is the bitwise one of both sides. Afterwards both children have the type of the node. */
+class BinaryOp final : public TwoSidedOperator
+{
+public:
+    using TwoSidedOperator::TwoSidedOperator;
+
     bool isLogical() const noexcept                                 { return op == Token::logicalAnd || op == Token::logicalOr; }
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getLeft().getType().withFlags (false, false); }
     Statement::Ptr clone (const CodeLocation&) const override;
     juce::Identifier getStatementId() const override                { return "BinaryOp"; }
-    juce::ValueTree toValueTree() const override;
-
-    Token op;
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
 };
 
 /** 1 or 0. Both children have the left one's type. What isn't a number counts as equal and as less. */
-class Compare final : public Expression
+class Compare final : public TwoSidedOperator
 {
 public:
-    Compare (const CodeLocation&, Expression::Ptr left, Expression::Ptr right, Token op);
-
-    Expression& getLeft() const noexcept                            { return *getExpression (0); }
-    Expression& getRight() const noexcept                           { return *getExpression (1); }
+    using TwoSidedOperator::TwoSidedOperator;
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return Types::Integer; }
     Statement::Ptr clone (const CodeLocation&) const override;
     juce::Identifier getStatementId() const override                { return "Comparison"; }
-    juce::ValueTree toValueTree() const override;
-
-    Token op;
 
 private:
     void work (BaseCompiler&, BaseScope&) override;

@@ -41,12 +41,12 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     }
     else if (auto* const compare = dynamic_cast<Compare*> (&statement))
     {
-        replacement = foldOperator (compiler, *compare, compare->op);
+        replacement = foldOperator (compiler, *compare);
         message = "Folded comparison";
     }
     else if (auto* const op = dynamic_cast<BinaryOp*> (&statement))
     {
-        replacement = foldOperator (compiler, *op, op->op);
+        replacement = foldOperator (compiler, *op);
         message = "Folded binary op";
 
         if (replacement == nullptr && isTyped && op->isLogical())
@@ -81,33 +81,33 @@ Statement::Ptr ConstExprEvaluator::foldBranches (Statement& statement)
 }
 
 /** C++ would take the larger type, and has no remainder of other numbers. */
-static void compareWithCpp (CppText& cpp, const Expression& expression, Token op, const TypedValue& value)
+static void compareWithCpp (CppText& cpp, const TwoSidedOperator& op, const TypedValue& value)
 {
-    const auto left = expression.getExpression (0)->getConstExprValue(), right = expression.getExpression (1)->getConstExprValue();
-    const auto hasOddRemainder = op == Token::modulo && left.getType() != Types::Integer;
+    const auto left = op.getLeft().getConstExprValue(), right = op.getRight().getConstExprValue();
+    const auto hasOddRemainder = op.op == Token::modulo && left.getType() != Types::Integer;
 
     if (left.getType() == right.getType() && ! hasOddRemainder)
         return;
 
     const auto type = CppText::getCommonType (left.getType(), right.getType());
-    const auto cppValue = ConstExprEvaluator::evalBinaryOp (left.convertedTo (type), right.convertedTo (type), op);
+    const auto cppValue = ConstExprEvaluator::evalBinaryOp (left.convertedTo (type), right.convertedTo (type), op.op);
     const auto isInteger = value.getType() == Types::Integer, isIntegerInCpp = cppValue.getType() == Types::Integer;
     const auto isOther = isInteger != isIntegerInCpp || (isInteger && value.toInt() != cppValue.toInt());
-    cpp.addValue (expression, value, hasOddRemainder || isOther);
+    cpp.addValue (op, value, hasOddRemainder || isOther);
 }
 
-Statement::Ptr ConstExprEvaluator::foldOperator (BaseCompiler& compiler, Expression& expression, Token op)
+Statement::Ptr ConstExprEvaluator::foldOperator (BaseCompiler& compiler, const TwoSidedOperator& op)
 {
-    const auto& left = *expression.getExpression (0);
-    const auto& right = *expression.getExpression (1);
+    const auto& left = op.getLeft();
+    const auto& right = op.getRight();
 
     if (! left.isConstExpr() || ! right.isConstExpr())
         return nullptr;
 
-    const auto value = evalBinaryOp (left.getConstExprValue(), right.getConstExprValue(), op);
+    const auto value = evalBinaryOp (left.getConstExprValue(), right.getConstExprValue(), op.op);
 
     if (compiler.cppText != nullptr && ! value.isVoid())
-        compareWithCpp (*compiler.cppText, expression, op, value);
+        compareWithCpp (*compiler.cppText, op, value);
 
     return value.isVoid() ? nullptr : new Immediate (left.location, value);
 }
