@@ -96,7 +96,11 @@ void instance::createParameters (ParameterList& list)
 
     const ParameterRange unit { 0.0, 1.0, 0.01 };
     addParameter (list, { "Feedback", unit, 0.41, connect ("dly_fb_out.Feedback", unit) });
-    addParameter (list, { "Time", echoNotesRange, 4.0, [target = getParameter ("tempo_sync2.Multiplier", echoNotesRange)] (double v) { target (DspHelpers::convertTo0To1 (echoNotesRange, v)); } });
+
+    addParameter (list, { "Time", echoNotesRange, 4.0, [multiplier = getParameter ("tempo_sync2.Multiplier", echoNotesRange)] (double v)
+    {
+        multiplier (DspHelpers::convertTo0To1 (echoNotesRange, v));
+    } });
 
     ParameterData frequency ("Frequency", unit, 0.44, connect ("width_bandpass.Frequency", echoCutOffRange));
     frequencyGlide.add (frequency, *link);

@@ -95,9 +95,12 @@ void addMacroParameter (NodeContainer& container, const juce::String& name)
 {
     const NetworkEdit edit (container.getLink());
 
-    juce::ValueTree (container.getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, nullptr)
-        .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, name }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 1.0 },
-                                                  { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } }, { { PropertyIds::Connections, {} } } }, nullptr);
+    const juce::ValueTree parameter (PropertyIds::Parameter,
+                                     { { PropertyIds::ID, name }, { PropertyIds::MinValue, 0.0 }, { PropertyIds::MaxValue, 1.0 },
+                                       { PropertyIds::StepSize, 0.01 }, { PropertyIds::SkewFactor, 1.0 }, { PropertyIds::Value, 1.0 } },
+                                     { { PropertyIds::Connections, {} } });
+
+    juce::ValueTree (container.getValueTree()).getOrCreateChildWithName (PropertyIds::Parameters, nullptr).appendChild (parameter, nullptr);
 }
 
 //==============================================================================

@@ -322,9 +322,9 @@ void FunctionGenerator::store (const Place& place, const Value& value, ValueKind
     gen.store (place.memory, value, kind);
 }
 
-FunctionGenerator::Place FunctionGenerator::reserve (size_t size, size_t alignment)
+FunctionGenerator::Place FunctionGenerator::reserve (size_t size)
 {
-    return { {}, x86::ptr (classData, (int32_t) classScope.rootData->reserve (size, alignment)) };
+    return { {}, x86::ptr (classData, (int32_t) classScope.rootData->reserve (size, 16)) };
 }
 
 //==============================================================================

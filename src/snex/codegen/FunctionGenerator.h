@@ -114,7 +114,7 @@ private:
     void store (const Place&, const Value&, ValueKind);
 
     /** Finds room in the class data. */
-    Place reserve (size_t size, size_t alignment = 16);
+    Place reserve (size_t size);
 
     void findAddressedVariables();
     bool isAddressed (const Variable& v) const      { return std::find (addressedVariables.begin(), addressedVariables.end(), &v) != addressedVariables.end(); }
