@@ -171,6 +171,52 @@ TEST_CASE ("a slow disk that holds up a preset holds up nobody who saves, and th
     CHECK (getState (*instrument) == project);
 }
 
+TEST_CASE ("presets that are chosen while a project waits for a busy script come after it, with their name and what they have learned")
+{
+    const auto instrument = createTestInstrument ("Content.addKnob ('K', 0, 0);"), other = createTestInstrument ("Content.addKnob ('K', 0, 0);");
+    const auto getKnobs = [] (auto& i) -> Processor& { return *JavascriptMidiProcessor::findFrontModules (*i).front(); };
+    const auto getLearned = [] (auto& i) -> auto& { return i->getMacroManager().getMidiControlAutomationHandler(); };
+    auto& presets = instrument->getUserPresetHandler();
+
+    const auto savePreset = [&] (const char* name, float value)
+    {
+        const auto file = presets.getPaths().getUserPresetFolder().getChildFile (name);
+        getKnobs (instrument).setAttribute (0, value, juce::sendNotification);
+        REQUIRE (presets.getWriter().replaceFile (file, presets.createUserPresetTree(), true).wasOk());
+        return file;
+    };
+
+    const auto last = savePreset ("Last.preset", 0.75f);
+    savePreset ("Of the project.preset", 0.25f);
+    const auto project = getState (*instrument);
+    getLearned (instrument).assignController (&getKnobs (instrument), 0, { 0.0, 1.0 }, 74);
+    const auto learned = savePreset ("Learned.preset", 0.5f);
+
+    juce::WaitableEvent isBusy, isChosen;
+    std::thread script ([&]
+    {
+        const LockHelpers::SafeLock lock (instrument.get(), LockHelpers::Type::ScriptLock);
+        isBusy.signal();
+        isChosen.wait();
+    });
+
+    isBusy.wait();
+    setState (*instrument, project);
+    REQUIRE (presets.loadUserPresetFile (learned));
+    REQUIRE (presets.loadUserPresetFile (last));
+    setState (*other, getState (*instrument));
+    isChosen.signal();
+    script.join();
+    waitForState (*instrument);
+
+    for (const auto* i : { &instrument, &other })
+    {
+        CHECK (getKnobs (*i).getAttribute (0) == 0.75f);
+        CHECK (getLearned (*i).getAssignedController (&getKnobs (*i), 0) == 74);
+        CHECK ((*i)->getUserPresetHandler().getCurrentPresetFile() == last);
+    }
+}
+
 TEST_CASE ("instances come, open projects and go while the drive with the user's presets doesn't answer")
 {
     struct Viewer : PresetLibrary::Viewer

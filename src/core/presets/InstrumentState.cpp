@@ -86,8 +86,14 @@ bool InstrumentState::hasMacros (Kind kind) const
 void InstrumentState::ask (Opening opening)
 {
     const auto next = std::make_shared<const Opening> (std::move (opening));
+    const auto replaces = [&] (const auto& earlier)
+    {
+        return next->kind == Kind::Project
+            || (earlier->kind == Kind::Preset && (changes (*next, StateIds::MidiAutomation) || ! changes (*earlier, StateIds::MidiAutomation)));
+    };
+
     const juce::ScopedLock sl (lock);
-    std::erase_if (openings, [&] (const auto& earlier) { return next->kind == Kind::Project || earlier->kind == Kind::Preset; });
+    std::erase_if (openings, replaces);
     openings.push_back (next);
 }
 

@@ -82,7 +82,7 @@ void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useU
     }
 
     const auto copy = preset.createCopy();
-    instrumentState.ask ({ InstrumentState::Kind::Preset, copy, copy, [this] { notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); }); } });
+    instrumentState.ask ({ InstrumentState::Kind::Preset, copy, copy, [] {} });
     mainController.allNotesOff();
     mainController.getKillStateHandler().deferToThread (mainController.getMainSynthChain(), [this] (Processor*)
     {
@@ -93,12 +93,14 @@ void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useU
 
 void UserPresetHandler::openStates()
 {
-    if (! instrumentState.open())
-        mainController.getSampleManager().addDeferredFunction (mainController.getMainSynthChain(), [this] (Processor*)
-        {
-            openStates();
-            return SafeFunctionCall::Status::OK;
-        });
+    if (instrumentState.open())
+        return notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
+
+    mainController.getSampleManager().addDeferredFunction (mainController.getMainSynthChain(), [this] (Processor*)
+    {
+        openStates();
+        return SafeFunctionCall::Status::OK;
+    });
 }
 
 /** Notes and tags don't count. */
