@@ -281,6 +281,7 @@ namespace
     {
         "Synth.getTableProcessor ('Movement').addTablePoint (0, 0.3, 0.8);",
         "Synth.getTableProcessor ('Movement').setTablePoint (0, 1, 1.0, 0.25, 0.5);",
+        "Content.getComponent ('Table').set ('processorId', 'Movement');",
         "Synth.getRoutingMatrix ('Sine').addConnection (0, 1);",
         "Synth.getChildSynth ('Sine').getRoutingMatrix().removeConnection (1, 1);",
         "Synth.getRoutingMatrix ('Sampler').addConnection (0, 1);",
@@ -320,7 +321,7 @@ namespace
     {
         juce::String write (const juce::String& other, const juce::File& folder) const
         {
-            juce::String script ("Content.makeFrontInterface (600, 400); Content.addKnob ('Knob', 0, 0);\n"), buttons;
+            juce::String script ("Content.makeFrontInterface (600, 400); Content.addKnob ('Knob', 0, 0); Content.addTable ('Table', 0, 0);\n"), buttons;
 
             for (size_t i = 0; i < places.size(); ++i)
             {
@@ -387,7 +388,10 @@ TEST_CASE ("Nothing stays of a line that was deleted")
         for (const auto* id : { "Movement", "Removed", "Other movement" })
             addModule (dynamic_cast<Chain&> (*root.getHandler()->getProcessor (3)->getChildProcessor (ModulatorSynth::GainModulation)), "LFO", id);
 
-        return createPlugin (root);
+        // Saved macros would take back at the start what "onInit" has turned.
+        auto modules = root.exportAsValueTree();
+        modules.removeChild (modules.getChildWithName ("macro_controls"), nullptr);
+        return createPlugin (modules);
     };
 
     const auto findModule = [] (FrontendProcessor& plugin, int script) -> auto&
@@ -521,6 +525,24 @@ TEST_CASE ("What somebody has drawn, recorded or dropped in stays, also where a 
     }
 }
 
+TEST_CASE ("What a script has changed in a table goes with its line, also where a control shows the table")
+{
+    const juce::String start ("Content.makeFrontInterface (600, 400); Content.addTable ('Shape', 0, 0).set ('processorId', 'Movement');"
+                              "const var button = Content.addButton ('Add', 0, 0);"),
+                       line ("inline function add (control, value) { if (value) Synth.getTableProcessor ('Movement').addTablePoint (0, 0.3, 0.8); } button.setControlCallback (add);");
+    const auto plugin = createInstrument (start + line);
+    auto& script = findScript (*plugin);
+    const auto& table = *dynamic_cast<LookupTableProcessor&> (*Processor::findProcessorWithId (plugin->getMainSynthChain(), "Movement")).getTable (0);
+    script.setControlValue (1, 1.0f);
+
+    for (const auto& [text, numPoints] : { std::pair (start + line, 3), std::pair (start + line, 3), std::pair (start, 2) })
+    {
+        script.getSnippet (0)->setText (text, true);
+        script.compileScript();
+        CHECK (static_cast<int> (table.getGraphPoints().size()) == numPoints);
+    }
+}
+
 TEST_CASE ("A compilation leaves samples alone that the script wants again, while a host plays")
 {
     const SampleFolder folder;
@@ -533,7 +555,8 @@ TEST_CASE ("A compilation leaves samples alone that the script wants again, whil
     auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
     addScript (instance, root, "Interface", "const var s = Synth.getSampler ('Sampler'); const var attributes = Synth.getChildSynth ('Sampler');"
                                             "s.setAttribute (attributes.PreloadSize, 16384); s.setAttribute (attributes.VoiceAmount, 7); s.enableRoundRobin (false);"
-                                            "const var map = Content.addButton ('Map', 0, 0); inline function load (control, value) { s.loadSampleMap ('" + folder["A.xml"].getFullPathName() + "'); }"
+                                            "const var routing = Synth.getRoutingMatrix ('Sampler');"
+                                            "const var map = Content.addButton ('Map', 0, 0); inline function load (control, value) { s.loadSampleMap ('" + folder["A.xml"].getFullPathName() + "'); routing.removeConnection (1, 1); }"
                                             "map.setControlCallback (load);");
     addModule (root, "StreamingSampler", "Sampler");
 
@@ -564,6 +587,7 @@ TEST_CASE ("A compilation leaves samples alone that the script wants again, whil
         CHECK (waitUntil ([&] { return isDone; }));
         CHECK (waitUntil ([&] { return ! plugin->getSampleManager().isPreloading() && sampler.getAttribute (ModulatorSampler::VoiceAmount) == 7.0f; }));
         CHECK ((sampler.getSound (0) == sound));
+        CHECK (sampler.getMatrix().getConnection (1) == -1);
         CHECK (sampler.getAttribute (ModulatorSampler::PreloadSize) == 16384.0f);
         CHECK (sampler.getMemoryUsage() == memory);
     }

@@ -24,15 +24,16 @@ inline void removeInterfaces (juce::ValueTree tree)
 }
 
 /** A plug-in with these modules. */
-inline std::unique_ptr<FrontendProcessor> createPlugin (const ModulatorSynthChain& root)
+inline std::unique_ptr<FrontendProcessor> createPlugin (const juce::ValueTree& modules)
 {
-    const auto modules = root.exportAsValueTree();
     removeInterfaces (modules);
 
     const auto noPool = [] { return std::make_unique<juce::MemoryInputStream> ("", 0, false); };
     const juce::MessageManagerLock lock;
     return std::make_unique<FrontendProcessor> (modules, noPool(), noPool(), noPool(), noPool(), nullptr);
 }
+
+inline std::unique_ptr<FrontendProcessor> createPlugin (const ModulatorSynthChain& root)      { return createPlugin (root.exportAsValueTree()); }
 
 /** Until a preset that was chosen is there. */
 inline void waitForState (MainController& instance)

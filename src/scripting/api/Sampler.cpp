@@ -6,6 +6,7 @@
 #include "sampler/maps/SampleMap.h"
 #include "scripting/objects/ModuleNumbers.h"
 #include "scripting/objects/ScriptingSamplerSound.h"
+#include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
@@ -76,7 +77,7 @@ const ModulatorSampler* Sampler::getSampler (const char* caller) const noexcept
 const ModulatorSampler* Sampler::getSamplerWithMap (const char* caller) const
 {
     if (changes != nullptr)
-        changes->restoreWaitingMap();
+        changes->restoreWaitingData();
 
     return getSampler (caller);
 }
@@ -325,7 +326,8 @@ void Sampler::loadSampleMap (const juce::String& text)
     if (ScriptComplaint::isListening() && ! s->getSampleMap().exists (reference))
         reportObjectError ([&] { return "There is no sample map " + text.quoted() + suggestName (text, findMapNames()); });
 
-    changes->loadSampleMap (reference);
+    const auto* engine = getScriptProcessor()->asJavascriptProcessor()->getScriptEngine();
+    changes->loadSampleMap (reference, engine != nullptr && engine->runningInit);
 }
 
 juce::String Sampler::getCurrentSampleMapId() const

@@ -245,7 +245,9 @@ juce::ValueTree Content::exportTurnedValues() const
         const auto value = component->exportAsValueTree();
         const auto isTurned = before[*component][PropertyIds::type] == value[PropertyIds::type] || ! value.isEquivalentTo (start[*component]);
 
-        if (isTurned && ! component->isSetByOther && (isSaved (*component) || ! component->isSetByScript))
+        const auto isSetByOther = component->isSetByOther || (component->shownData != nullptr && ! component->shownData->isDrawn());
+
+        if (isTurned && ! isSetByOther && (isSaved (*component) || ! component->isSetByScript))
             tree.appendChild (value, nullptr);
     }
 

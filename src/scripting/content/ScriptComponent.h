@@ -252,7 +252,7 @@ protected:
     virtual std::vector<LinkOverride> getLinkOverrides() const;
 
     /** For a control that shows data of a module, such as a table: the next compilation sets it back, unless somebody has drawn there. */
-    void takeOverDataOf (Processor&) const;
+    void takeOverDataOf (Processor&);
 
     /** Tells the listeners about a property without changing it. */
     void sendPropertyChange (int index);
@@ -300,6 +300,8 @@ private:
         ApiHelpers::ScriptedChanges::Ptr module;
         int parameterIndex = -1;
     };
+
+    ApiHelpers::ScriptedChanges::Ptr shownData;     // of the module whose data this control shows, if any
 
     template <typename Change>
     void changeLinks (Change&&);

@@ -260,10 +260,13 @@ void ScriptComponent::connectToProcessor (const juce::String& processorId)
         applyProperty (PropertyIndex::parameterId, "", juce::sendNotification);
 }
 
-void ScriptComponent::takeOverDataOf (Processor& module) const
+void ScriptComponent::takeOverDataOf (Processor& module)
 {
     if (auto* owner = content->getOwner())
-        owner->getModuleHandler().getChanges (module)->takeOverData();
+    {
+        shownData = owner->getModuleHandler().getChanges (module);
+        shownData->takeOverData();
+    }
 }
 
 void ScriptComponent::connectToParameter (const juce::String& parameterId)

@@ -163,8 +163,11 @@ bool ModuleHandle::isBypassed() const
 /** The audio thread gets none: whole states are too much work for it. */
 juce::String ModuleHandle::exportState() const
 {
-    return checkValidObject() && ! isOnAudioThread (*this) ? Processor::exportStateAsBase64 (getModuleToHandOn(), copiesStateToClipboard(), false)
-                                                          : juce::String();
+    if (! checkValidObject() || isOnAudioThread (*this))
+        return {};
+
+    changes->restoreWaitingData();
+    return Processor::exportStateAsBase64 (getModuleToHandOn(), copiesStateToClipboard(), false);
 }
 
 void ModuleHandle::restoreState (const juce::String& state)

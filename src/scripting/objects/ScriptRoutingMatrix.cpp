@@ -9,7 +9,7 @@ ScriptRoutingMatrix::ScriptRoutingMatrix (ProcessorWithScriptingContent* p, Proc
     : ConstScriptingObject (p, p->asProcessor(), 2), changes (m != nullptr ? p->getModuleHandler().getChanges (*m) : nullptr)
 {
     if (changes != nullptr)
-        changes->prepareForAudioThread();
+        changes->findData();
 
     const auto* matrix = getMatrix();
     addConstant ("NumInputs", matrix != nullptr ? matrix->getNumSourceChannels() : -1);

@@ -77,7 +77,7 @@ static bool hasSameModules (const juce::ValueTree& state, const juce::ValueTree&
     });
 }
 
-bool ScriptedChanges::copyDifferences (const juce::ValueTree& state, const juce::ValueTree& changedState, juce::ValueTree& target)
+static std::set<juce::Identifier> findDifferences (const juce::ValueTree& state, const juce::ValueTree& changedState)
 {
     std::set<juce::Identifier> names;
 
@@ -97,6 +97,13 @@ bool ScriptedChanges::copyDifferences (const juce::ValueTree& state, const juce:
             && (name == modulesBelow ? hasSameModules (state, changedState) : state.getChildWithName (name).isEquivalentTo (changedState.getChildWithName (name)));
     });
 
+    return names;
+}
+
+bool ScriptedChanges::copyDifferences (const juce::ValueTree& state, const juce::ValueTree& changedState, juce::ValueTree& target)
+{
+    const auto names = findDifferences (state, changedState);
+
     for (const auto& name : names)
     {
         target.removeProperty (name, nullptr);
@@ -115,6 +122,9 @@ bool ScriptedChanges::copyDifferences (const juce::ValueTree& state, const juce:
 /** Where no script has changed the data yet, it is found as it is now. */
 void ScriptedChanges::findData (const juce::ValueTree& present)
 {
+    if (left.isValid() && ! findDifferences (left, present).empty())
+        wasDrawn = true;
+
     auto nowFound = present.createCopy(), nowLeft = present.createCopy();
     copyDifferences (left, found, nowFound);
     copyDifferences (found, left, nowLeft);
@@ -172,7 +182,7 @@ ScriptedChanges::ScopedChange::~ScopedChange()
     copyDifferences (state, changedState, changes.left);
 }
 
-void ScriptedChanges::prepareForAudioThread()
+void ScriptedChanges::findData()
 {
     if (const auto* target = getModule(); target != nullptr && areRemembered)
     {
@@ -184,8 +194,14 @@ void ScriptedChanges::prepareForAudioThread()
 
 void ScriptedChanges::takeOverData()
 {
-    prepareForAudioThread();
+    findData();
     ownsAllData = changed = true;
+}
+
+bool ScriptedChanges::isDrawn()
+{
+    findData();
+    return wasDrawn;
 }
 
 void ScriptedChanges::rememberModulesBelow()
@@ -223,6 +239,7 @@ void ScriptedChanges::takeBack()
 
         isChanged = copyDifferences (drawn, found, wanted);
         leftByLastRun = std::exchange (left, found.createCopy());
+        wasDrawn = false;
     }
 
     if (modulesBefore.isValid())

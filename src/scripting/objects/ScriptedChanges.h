@@ -50,11 +50,17 @@ public:
     /** Before a change that adds, removes or sets modules below this one. */
     void rememberModulesBelow();
 
-    /** For data that scripts may change on the audio thread, where no module can be asked for its state. */
-    void prepareForAudioThread();
+    /** Looks at the data before scripts change it on the audio thread, where no module can be asked for its state. */
+    void findData();
 
     /** All data of the module belongs to a control from now on, which keeps what somebody draws there. */
     void takeOverData();
+
+    /** Whether somebody has changed the data since the scripts have run. All of it stays then, also what scripts have added to the drawing. */
+    bool isDrawn();
+
+    /** Before a script reads the whole state: what goes back only when the scripts have run does so now. */
+    virtual void restoreWaitingData() {}
 
     bool hasChanged() const noexcept                { return changed; }
 
@@ -112,7 +118,7 @@ private:
     juce::ValueTree found, left;                // data
     juce::ValueTree leftByLastRun, drawn;       // until the scripts have run
     juce::ValueTree modulesBefore;
-    std::atomic<bool> ownsAllData { false };
+    std::atomic<bool> ownsAllData { false }, wasDrawn { false };
 
     JUCE_DECLARE_NON_COPYABLE (ScriptedChanges)
 };

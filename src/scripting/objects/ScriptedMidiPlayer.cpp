@@ -66,7 +66,7 @@ ScriptedMidiPlayer::ScriptedMidiPlayer (ProcessorWithScriptingContent* p, MidiPl
       panelUpdater (std::make_shared<PanelUpdater> (m))
 {
     if (changes != nullptr)
-        changes->prepareForAudioThread();
+        changes->findData();
 
     addFunction ("getPlaybackPosition", api<&ScriptedMidiPlayer::getPlaybackPosition>);
     addFunction ("setPlaybackPosition", api<&ScriptedMidiPlayer::setPlaybackPosition>, Runs::inOrder);

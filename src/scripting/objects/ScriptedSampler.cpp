@@ -1,8 +1,19 @@
 #include "scripting/objects/ScriptedSampler.h"
 #include "core/controller/MainController.h"
+#include "core/threads/LockHelpers.h"
+#include "scripting/objects/ModuleHandler.h"
 
 namespace orva::ApiHelpers
 {
+
+/** While a host plays, a sampler would restore its map only later, and with it the routing that the script's next lines change. So this makes silence
+    and restores it at once, as at a new start. */
+static void restoreNow (Processor& sampler, const juce::ValueTree& state)
+{
+    const ScopedSilence silence (*sampler.getMainController(), nullptr);
+    const LockHelpers::SafeLock lock (sampler.getMainController(), LockHelpers::Type::SampleLock);
+    sampler.restoreState (state);
+}
 
 /** Routing and microphones belong to the map, too. */
 void ScriptedSampler::dataWillChange (const Processor& sampler)
@@ -11,7 +22,7 @@ void ScriptedSampler::dataWillChange (const Processor& sampler)
         return;
 
     changed = true;
-    restoreWaitingMap();
+    restoreWaitingData();
 
     if (! mapBefore.isValid())
         mapBefore = sampler.exportState (false);
@@ -24,28 +35,30 @@ juce::ValueTree ScriptedSampler::exportData (const Processor& sampler) const
 
 void ScriptedSampler::restoreData (Processor& sampler, const juce::ValueTree& state) const
 {
-    sampler.restoreState (ModulatorSampler::withMapOf (state, sampler.exportState (false)));
+    restoreNow (sampler, ModulatorSampler::withMapOf (state, sampler.exportState (false)));
 }
 
 void ScriptedSampler::restoreMap (const juce::ValueTree& stateWithMap) const
 {
     if (auto* sampler = getSampler())
-        sampler->restoreState (ModulatorSampler::withMapOf (sampler->exportState (false), stateWithMap));
+        restoreNow (*sampler, ModulatorSampler::withMapOf (sampler->exportState (false), stateWithMap));
 }
 
-void ScriptedSampler::loadSampleMap (const PoolHelpers::Reference& reference)
+void ScriptedSampler::loadSampleMap (const PoolHelpers::Reference& reference, bool isStart)
 {
-    changeMap ([&, wasMapWaiting = isMapWaiting.exchange (false)] (ModulatorSampler& sampler)
+    isMapWaiting = false;
+
+    changeMap ([&] (ModulatorSampler& sampler)
     {
         // As when it is loaded for the first time, but the samples that are there stay.
-        if (wasMapWaiting)
+        if (isStart && areRemembered)
             restoreMap ({ "Map", { { "SampleMapID", reference.getReferenceText() } } });
         else
             sampler.loadSampleMap (reference);
     });
 }
 
-void ScriptedSampler::restoreWaitingMap()
+void ScriptedSampler::restoreWaitingData()
 {
     if (auto* sampler = getSampler(); sampler != nullptr && ! sampler->getMainController()->getKillStateHandler().isOnAudioThread() && isMapWaiting.exchange (false))
         restoreMap (std::exchange (mapBefore, {}));

@@ -27,10 +27,11 @@ public:
         }
     }
 
-    void loadSampleMap (const PoolHelpers::Reference&);
+    /** At the start of a script, the map is there when this returns, also while a host plays. */
+    void loadSampleMap (const PoolHelpers::Reference&, bool isStart);
 
-    /** For a script that asks for what is in the map. */
-    void restoreWaitingMap();
+    /** The map. */
+    void restoreWaitingData() override;
 
     void takeBack() override;
     void giveBack (bool hasSucceeded) override;

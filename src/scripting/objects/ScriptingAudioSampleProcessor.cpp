@@ -10,7 +10,7 @@ namespace orva::ScriptingObjects
 ScriptingAudioSampleProcessor::ScriptingAudioSampleProcessor (ProcessorWithScriptingContent* p, Processor* m) : ModuleHandle (p, m, "Invalid Processor")
 {
     if (changes != nullptr)
-        changes->prepareForAudioThread();
+        changes->findData();
 
     addFunction ("setAttribute", api<&ScriptingAudioSampleProcessor::setAttribute>, Runs::inOrder);
     addFunction ("getAttribute", api<&ScriptingAudioSampleProcessor::getAttribute>);

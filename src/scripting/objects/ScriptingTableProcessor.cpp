@@ -7,7 +7,7 @@ namespace orva::ScriptingObjects
 ScriptingTableProcessor::ScriptingTableProcessor (ProcessorWithScriptingContent* p, Processor* m) : ModuleHandle (p, m, "Invalid Processor")
 {
     if (changes != nullptr)
-        changes->prepareForAudioThread();
+        changes->findData();
 
     addFunction ("addTablePoint", api<&ScriptingTableProcessor::addTablePoint>);
     addFunction ("reset", api<&ScriptingTableProcessor::reset>);
