@@ -135,16 +135,12 @@ void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
     setEnableGlobalRecompile (false);
     rootChain->restoreFromValueTree (preset);
     setEnableGlobalRecompile (true);
-    rootChain->loadMacroValuesFromValueTree (preset);
     JavascriptProcessor::compileAllScripts (*this);
 
-    juce::ValueTree turnedMacros ("TurnedByScripts");
-    rootChain->saveMacrosToValueTree (turnedMacros);
-
-    // The controls of scripts exist from now on, so assignments and macros find them.
+    // The controls of scripts exist from now on, so assignments and macros find them. Macros begin as the instrument was saved, whatever scripts and
+    // controls have turned: presets without macros were made with these.
     getMacroManager().getMidiControlAutomationHandler().restoreFromValueTree (preset.getChildWithName ("MidiAutomation"));
     rootChain->loadMacrosFromValueTree (preset);
-    rootChain->loadMacroValuesFromValueTree (turnedMacros);
     hostControls = std::make_unique<HostControls> (*this, *this, unsavedChanges);
 
     if (getSampleRate() > 0.0)

@@ -105,6 +105,31 @@ TEST_CASE ("modules that a script has named come back with all that is drawn in 
     }
 }
 
+TEST_CASE ("macros begin as the instrument was saved, whatever its script turns: presets without macros sound as before")
+{
+    createFrontendProcessor();      // registers the modules
+
+    HeadlessInstance instance;
+    auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+    addModule (root, "SineSynth", "First");
+    addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400); Synth.setMacroControl (1, 10); Content.addKnob ('Knob', 0, 0).set ('macroControl', 'Macro 2');");
+    root.addControlledParameter (0, "First", 0, "Gain", { 0.0, 1.0 });
+
+    for (const auto macro : { 0, 1 })
+        root.setMacroControl (macro, 127.0f, juce::sendNotification);
+
+    Player player (createPlugin (root)), other (createPlugin (root));
+
+    for (const auto isOpened : { false, true })
+    {
+        if (isOpened)
+            player.openWhatIsSavedBy (other, false);
+
+        CHECK (player.find ("First").getAttribute (0) == 1.0f);
+        CHECK (player.processor->getMainSynthChain()->getMacroControlData (1)->getCurrentValue() == (isOpened ? 0.0f : 127.0f));      // as the preset's knob
+    }
+}
+
 TEST_CASE ("a phrase of the user's own comes back, though a menu loads those of the instrument")
 {
     const auto create = [] (const juce::String& start)
