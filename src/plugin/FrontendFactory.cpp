@@ -87,7 +87,7 @@ static void nameStartPreset (FrontendProcessor& processor)
     if (name.isEmpty())
         return;
 
-    auto xml = askDisk ([file] { return checked::parseXml (file); }).value_or (nullptr);
+    auto xml = checked::parseXml (askDisk ([file] { return checked::readText (file); }).value_or (juce::String()));
 
     if (xml != nullptr && hasSameValues (juce::ValueTree::fromXml (*xml), presets.createUserPresetTree()))
         presets.setCurrentPreset (file, std::move (xml));

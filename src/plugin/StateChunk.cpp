@@ -120,13 +120,13 @@ static void nameCurrentPreset (UserPresetHandler& presets, const juce::ValueTree
     const auto here = presets.getPaths().findPreset (state[ChunkIds::PresetPath].toString()), there = isPreset ? juce::File (path) : juce::File();
 
     // The path of another machine may lead to a drive that never answers.
-    auto [file, content] = askDisk ([=]
+    const auto [file, content] = askDisk ([=]
     {
-        const auto file = here == juce::File() || (! here.existsAsFile() && there.existsAsFile()) ? there : here;
-        return std::pair (file, checked::parseXml (file));
-    }).value_or (std::pair (here == juce::File() ? there : here, nullptr));
+        const auto found = here == juce::File() || (! here.existsAsFile() && there.existsAsFile()) ? there : here;
+        return std::pair (found, checked::readText (found));
+    }).value_or (std::pair (here == juce::File() ? there : here, juce::String()));
 
-    presets.setCurrentPreset (file, std::move (content));
+    presets.setCurrentPreset (file, checked::parseXml (content));
 }
 
 void StateChunk::read (const void* data, int numBytes)

@@ -8,7 +8,8 @@ namespace orva
 {
 
 /** Does work on files that may lie on a drive which has stopped answering: who waits for such a one is stuck until it answers again. So the work is
-    done on another thread, and false means that it isn't done yet. It is left alone then, so it has to own all that it needs. */
+    done on another thread, and false means that it isn't done yet. It is left alone then, so it has to own all that it needs. It may even go on while
+    the process ends, when names such as those in XML can't be made any more: leave the parsing of a file to whoever asks. */
 bool workOnDisk (std::function<void()> work, const std::function<bool()>& mayWait);
 
 /** In milliseconds. While other work is held up, this one gets hardly any time: people would wait once for each file. */

@@ -42,11 +42,6 @@ static juce::String decode (const juce::String& attribute)
     return xml != nullptr ? xml->getStringAttribute ("value") : attribute;
 }
 
-static std::unique_ptr<juce::XmlElement> parse (const juce::File& preset)
-{
-    return checked::parseXml (preset);
-}
-
 static bool writeAttribute (const juce::File& preset, const juce::Identifier& name, const juce::String& value)
 {
     return changeSharedFile (preset, [&] (const juce::String& text) -> std::optional<juce::String>
@@ -79,7 +74,12 @@ bool PresetBrowserFileHelpers::writeTags (const juce::File& preset, const juce::
 
 juce::String PresetBrowserFileHelpers::getNotes (const juce::File& preset)
 {
-    const auto xml = parse (preset);
+    return findNotes (load (preset));
+}
+
+juce::String PresetBrowserFileHelpers::findNotes (const juce::String& fileContent)
+{
+    const auto xml = checked::parseXml (fileContent);
     return xml != nullptr ? xml->getStringAttribute ("Notes") : juce::String();
 }
 

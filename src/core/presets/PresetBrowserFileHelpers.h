@@ -19,6 +19,7 @@ struct PresetBrowserFileHelpers
     static bool writeTags (const juce::File& preset, const juce::StringArray& tags);
 
     static juce::String getNotes (const juce::File& preset);
+    static juce::String findNotes (const juce::String& fileContent);
     static bool writeNotes (const juce::File& preset, const juce::String& notes);
 
     struct Details

@@ -123,7 +123,7 @@ static bool exists (const juce::File& file)
 /** Null when the file's drive doesn't answer, too. */
 static std::unique_ptr<juce::XmlElement> readPreset (const juce::File& file, int longestWait = 1000)
 {
-    return askDisk ([file] { return checked::parseXml (file); }, waitForDisk (longestWait)).value_or (nullptr);
+    return checked::parseXml (askDisk ([file] { return checked::readText (file); }, waitForDisk (longestWait)).value_or (juce::String()));
 }
 
 bool UserPresetHandler::loadUserPresetFile (const juce::File& file)

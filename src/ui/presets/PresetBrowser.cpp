@@ -1,5 +1,6 @@
 #include "ui/presets/PresetBrowser.h"
 
+#include "base/checked/CheckedInput.h"
 #include "base/prompts/UserPrompt.h"
 #include "base/system/DiskQuestion.h"
 #include "core/controller/MainController.h"
@@ -317,13 +318,13 @@ void PresetBrowser::expansionPackCreated (Expansion*)
 void PresetBrowser::showNotesOf (const juce::File& preset)
 {
     noteLabel.finishEditing();      // of the one before
-    const auto notes = preset != juce::File() ? askDisk ([preset] { return PresetBrowserFileHelpers::getNotes (preset); }) : std::nullopt;
+    const auto content = preset != juce::File() ? askDisk ([preset] { return checked::readText (preset); }) : std::nullopt;
 
     // Where the drive doesn't answer, new ones would take the place of those that are there.
-    presetWithNotes = notes.has_value() ? preset : juce::File();
-    savedNotes = notes.value_or (juce::String());
+    presetWithNotes = content.has_value() ? preset : juce::File();
+    savedNotes = PresetBrowserFileHelpers::findNotes (content.value_or (juce::String()));
     noteLabel.setText (savedNotes, juce::dontSendNotification);
-    noteLabel.setEditable (notes.has_value(), notes.has_value(), false);
+    noteLabel.setEditable (content.has_value(), content.has_value(), false);
 }
 
 /** Saves only notes that were typed here: another instance may have written others meanwhile. */
