@@ -311,6 +311,9 @@ namespace
         "Synth.getMidiProcessor ('OTHER').setAttribute (0, 0.75);",
         "if (Synth.getIdList ('LFO Modulator').contains ('Removed')) Synth.removeModulator (Synth.getModulator ('Removed'));",
         "Synth.getChildSynth ('Filled').restoreState (Synth.getChildSynth ('Empty').exportState());",
+        "Synth.getChildSynth ('Filled').restoreState (Synth.getChildSynth ('Filled').exportState());",
+        "if (Synth.getIdList ('Sine Wave Generator').contains ('Deep')) Synth.getChildSynth ('Deep').setAttribute (0, 0.75);",
+        "if (Synth.getIdList ('Sine Wave Generator').contains ('Deep')) Synth.getRoutingMatrix ('Deep').removeConnection (1, 1);",
         "Synth.setMacroControl (2, 64);",
         "Globals.knob = Content.getComponent ('Knob');",
         "if (isDefined (Globals.knob)) Globals.knob.set ('tooltip', 'from OTHER');"

@@ -203,6 +203,19 @@ std::vector<ScriptedChanges::Ptr> ModuleHandler::takeBackChanges (const std::vec
         all.insert (all.end(), script->changes.begin(), script->changes.end());
     }
 
+    // What a module holds comes first: its own state may have that, too.
+    const auto getDepth = [] (auto& c)
+    {
+        int depth = 0;
+
+        for (const auto* m = c->getModule(); m != nullptr; m = m->getParentProcessor())
+            ++depth;
+
+        return depth;
+    };
+
+    std::stable_sort (all.begin(), all.end(), [&] (auto& a, auto& b) { return getDepth (a) > getDepth (b); });
+
     for (const auto& c : all)
         c->takeBack();
 

@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include "core/controller/MainController.h"
+#include "core/tree/ProcessorIterator.h"
 #include "scripting/objects/ModuleNumbers.h"
 #include "scripting/objects/ScriptedSampler.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -204,10 +205,40 @@ bool ScriptedChanges::isDrawn()
     return wasDrawn;
 }
 
+void ScriptedChanges::restoreWaitingData()
+{
+    if (auto* target = getLiveModule(); target != nullptr && areRemembered)
+        for (int i = 0; i < target->getNumChildProcessors(); ++i)
+            if (auto* below = target->getChildProcessor (i))
+                of (*below)->restoreWaitingData();
+}
+
 void ScriptedChanges::rememberModulesBelow()
 {
-    if (const auto* target = getModule(); target != nullptr && areRemembered && ! modulesBefore.isValid())
-        modulesBefore = target->exportAsValueTree();
+    auto* target = getLiveModule();
+
+    if (target == nullptr || ! areRemembered || modulesBefore.isValid())
+        return;
+
+    restoreWaitingData();
+
+    // Scripts may have changed some already: these are remembered as they were found.
+    std::vector<std::pair<Ptr, juce::ValueTree>> changedModules;
+
+    for (Processor::Iterator<Processor> below (target); auto* m = below.getNextProcessor();)
+        if (auto changes = m != target ? of (*m) : nullptr; changes != nullptr && changes->hasChanged())
+            changedModules.emplace_back (changes, m->exportState (false));
+
+    for (auto c = changedModules.rbegin(); c != changedModules.rend(); ++c)
+    {
+        c->first->takeBack();
+        c->first->giveBack (true);
+    }
+
+    modulesBefore = target->exportAsValueTree();
+
+    for (const auto& [changes, state] : changedModules)
+        changes->change ([&state = state] (Processor& m) { m.restoreState (state); });
 }
 
 //==============================================================================

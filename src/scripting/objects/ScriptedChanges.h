@@ -59,8 +59,8 @@ public:
     /** Whether somebody has changed the data since the scripts have run. All of it stays then, also what scripts have added to the drawing. */
     bool isDrawn();
 
-    /** Before a script reads the whole state: what goes back only when the scripts have run does so now. */
-    virtual void restoreWaitingData() {}
+    /** Before a script reads the whole state, with the modules below: what goes back only when the scripts have run does so now. */
+    virtual void restoreWaitingData();
 
     bool hasChanged() const noexcept                { return changed; }
 
