@@ -179,8 +179,11 @@ public:
     void restoreFromValueTree (const juce::ValueTree&, Controls = Controls::saved);
 
     /** Each control does what it is there for with its present value, and so moves the macro that it drives. What the restored state says of a
-        control stays, also when the callback of a later one sets it: else a menu of patterns would undo what somebody has drawn since. */
+        control stays, also when the callback of another one sets it: else a menu of patterns would undo what somebody has drawn since. */
     void runCallbacks (Controls, const juce::ValueTree& restoredState = {});
+
+    /** For a callback that another one has asked for. While a state is restored, it hears what that says of the control. */
+    static void runRequestedCallback (ScriptComponent&);
 
     /** When "onInit" has ended: controls start as the script, the module's tree or a connected module wants it. */
     void takeStartValues (const juce::ValueTree& valuesInTree);
@@ -255,6 +258,7 @@ private:
 
     // Values
     static void restoreValue (ScriptComponent&, const juce::ValueTree& value);
+    static void returnKeptValue (ScriptComponent&);
     void runCallback (int index);
 
     // The functions that scripts call

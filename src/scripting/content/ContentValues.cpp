@@ -73,6 +73,21 @@ namespace
         std::unordered_map<juce::String, juce::ValueTree> controls;
     };
 
+    /** What the controls of a restored state keep until all their callbacks have run, whatever others set there. */
+    struct KeptValues
+    {
+        void remember (const ScriptComponent& component)
+        {
+            if (const auto kept = values.find (&component); kept != values.end())
+                kept->second = component.exportAsValueTree();
+        }
+
+        std::unordered_map<const ScriptComponent*, juce::ValueTree> values;
+        ScriptComponent* running = nullptr;         ///< may correct its own value
+    };
+
+    thread_local KeptValues* keptValues = nullptr;      // while this thread restores a state
+
     bool isSaved (const ScriptComponent& component)     { return component.getPropertyByIndex (PropertyIndex::saveInPreset); }
 }
 
@@ -140,10 +155,65 @@ void Content::restoreFromValueTree (const juce::ValueTree& tree, Controls which)
     }
 }
 
+void Content::returnKeptValue (ScriptComponent& component)
+{
+    if (const auto kept = keptValues->values.find (&component); kept != keptValues->values.end() && ! component.exportAsValueTree().isEquivalentTo (kept->second))
+        restoreValue (component, kept->second);
+}
+
+void Content::runRequestedCallback (ScriptComponent& component)
+{
+    auto* currentOwner = component.content->getOwner();
+
+    if (currentOwner == nullptr)
+        return;
+
+    const auto run = [&]
+    {
+        currentOwner->tellHost (component);
+        currentOwner->controlCallback (&component, component.getValue());
+    };
+
+    if (keptValues == nullptr)
+        return run();
+
+    auto* const asking = keptValues->running;
+    const juce::ScopedValueSetter<ScriptComponent*> running (keptValues->running, nullptr);
+
+    if (asking != nullptr)
+        keptValues->remember (*asking);
+
+    returnKeptValue (component);
+    run();
+
+    if (asking != nullptr)
+        returnKeptValue (*asking);
+}
+
 void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState)
 {
     const AttributesInAnyOrder anyOrder;
     const StoredValues present (exportAsValueTree()), start (startValues), restored (restoredState);
+    KeptValues kept;
+
+    for (auto* component : getComponents())
+    {
+        if (isSaved (*component) && restored[*component].isValid())
+            kept.values[component] = present[*component];
+
+        // One that was asked for before, such as at the start, would set others afterwards.
+        if (isSaved (*component) && which == Controls::saved)
+            component->cancelChangedControlCallback();
+    }
+
+    const juce::ScopedValueSetter<KeptValues*> keeping (keptValues, &kept);
+
+    const auto run = [&] (int index, ScriptComponent& component)
+    {
+        const juce::ScopedValueSetter<ScriptComponent*> running (kept.running, &component);
+        runCallback (index);
+        kept.remember (component);
+    };
 
     // A linked control does nothing but what its target does. What somebody has typed before the script was compiled goes on to count.
     const auto actsAtStart = [&] (ScriptComponent& c)
@@ -164,7 +234,7 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
             restoreValue (*component, present[*component]);
 
         if (which == Controls::saved ? isSaved (*component) : actsAtStart (*component))
-            runCallback (i);
+            run (i, *component);
     }
 
     // Only now each control has the range and the items that belong to the values.
@@ -175,9 +245,9 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
         if (component == nullptr || ! isSaved (*component))
             continue;
 
-        const auto wasSetByLaterOne = restored[*component].isValid() && ! component->exportAsValueTree().isEquivalentTo (present[*component]);
+        const auto wasSetByOther = kept.values.contains (component.get()) && ! component->exportAsValueTree().isEquivalentTo (present[*component]);
 
-        if (wasSetByLaterOne)
+        if (wasSetByOther)
             restoreValue (*component, present[*component]);
 
         const auto isUnknown = component->isValueUnknown();
@@ -185,9 +255,13 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
         if (isUnknown)
             restoreValue (*component, start[*component]);
 
-        if (component->limitValueToRange() || isUnknown || wasSetByLaterOne)
-            runCallback (i);
+        if (component->limitValueToRange() || isUnknown || wasSetByOther)
+            run (i, *component);
     }
+
+    // Two that set each other would never come to an end.
+    for (auto* component : getComponents())
+        returnKeptValue (*component);
 }
 
 void Content::runCallback (int index)

@@ -1,5 +1,6 @@
 #include "core/controller/MainController.h"
 #include "base/data/UndoStep.h"
+#include "core/macros/TurnOfState.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "scripting/content/Content.h"
 #include "scripting/engine/run/ObjectKind.h"
@@ -246,7 +247,8 @@ void ScriptComponent::CallbackSender::request()
 {
     const bool isWaiting = requested.exchange (true);
 
-    if (! isServingRequest && component.getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::ScriptingThread)
+    // Whoever opens a state is done only when all callbacks are.
+    if (! isServingRequest && ! TurnOfState::isOpening && component.getController()->getKillStateHandler().getCurrentThread() != KillStateHandler::TargetThread::ScriptingThread)
         enqueueListener();
     else if (! isWaiting)
         handleUpdate();
@@ -262,13 +264,7 @@ void ScriptComponent::CallbackSender::handleUpdate()
 {
     const Ptr keepAlive (&component);
     const juce::ScopedValueSetter<bool> serving (isServingRequest, true);
-
-    if (auto* owner = component.content->getOwner())
-    {
-        owner->tellHost (component);
-        owner->controlCallback (&component, component.getValue());
-    }
-
+    Content::runRequestedCallback (component);
     requested = false;
 }
 

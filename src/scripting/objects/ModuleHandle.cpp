@@ -2,6 +2,7 @@
 #include "base/variables/IndexedObject.h"
 #include "core/controller/MainController.h"
 #include "core/modulation/ModulatorChain.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynth.h"
 #include "scripting/objects/ScriptingModulator.h"
 #include "scripting/processors/JavascriptProcessor.h"
@@ -177,7 +178,13 @@ void ModuleHandle::restoreState (const juce::String& state)
 
     const ApiHelpers::ScopedSilence silence (*getModule()->getMainController(), getScriptProcessor()->asJavascriptProcessor());
     changes->rememberModulesBelow();
-    changes->change ([&] (Processor& module) { Processor::restoreStateFromBase64 (&module, state, false); });
+    changes->change ([&] (Processor& module)
+    {
+        Processor::restoreStateFromBase64 (&module, state, false);
+
+        if (changes->isOpeningState())
+            module.getMainController()->getUserPresetHandler().getInstrumentState().restoreAddedModule (module);
+    });
 }
 
 juce::String ModuleHandle::exportScriptControls() const

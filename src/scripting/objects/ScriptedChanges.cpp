@@ -3,6 +3,8 @@
 #include <map>
 #include <set>
 #include "core/controller/MainController.h"
+#include "core/macros/TurnOfState.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/tree/ProcessorIterator.h"
 #include "scripting/objects/ModuleNumbers.h"
 #include "scripting/objects/ScriptedSampler.h"
@@ -62,6 +64,12 @@ void ScriptedChanges::set (int index, float value)
 
     if (const auto* script = dynamic_cast<ProcessorWithScriptingContent*> (target); script != nullptr && areRemembered)
         script->controlWasSetByOther (index - script->getAttributeOfControl (0));
+}
+
+bool ScriptedChanges::isOpeningState() const
+{
+    const auto* target = TurnOfState::isOpening ? getLiveModule() : nullptr;
+    return target != nullptr && target->getMainController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*target);
 }
 
 //==============================================================================

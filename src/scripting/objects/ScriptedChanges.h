@@ -47,6 +47,10 @@ public:
         }
     }
 
+    /** While this thread opens a state that holds the module, what the user has put into it stays: the callback of a menu would load one of the
+        instrument's own phrases, curves or sounds over it. Any thread. */
+    bool isOpeningState() const;
+
     /** Before a change that adds, removes or sets modules below this one. */
     void rememberModulesBelow();
 

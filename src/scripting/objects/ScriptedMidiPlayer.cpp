@@ -4,7 +4,6 @@
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
-#include "core/presets/UserPresetHandler.h"
 #include "modules/midi/MidiPlayerBaseType.h"
 #include "scripting/content/components/ScriptPanel.h"
 #include "scripting/graphics/ApiHelpers.h"
@@ -106,7 +105,7 @@ bool ScriptedMidiPlayer::change (Change&& change)
     if (getPlayer() == nullptr)
         return false;
 
-    if (getScriptProcessor()->getController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*getPlayer()))
+    if (changes->isOpeningState())
         return true;
 
     auto result = false;
@@ -147,7 +146,7 @@ int ScriptedMidiPlayer::getNumTracks() const            { const auto sequence = 
 
 void ScriptedMidiPlayer::setAttribute (MidiPlayer::AttributeIndex attribute, double value)
 {
-    if (changes != nullptr)
+    if (changes != nullptr && ! changes->isOpeningState())
         changes->set (attribute, static_cast<float> (value));
 }
 

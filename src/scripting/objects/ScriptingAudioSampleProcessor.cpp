@@ -1,8 +1,5 @@
 #include "scripting/objects/ScriptingAudioSampleProcessor.h"
-#include "core/controller/MainController.h"
 #include "core/data/AudioSampleProcessor.h"
-#include "core/presets/UserPresetHandler.h"
-#include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingObjects
 {
@@ -23,10 +20,19 @@ ScriptingAudioSampleProcessor::ScriptingAudioSampleProcessor (ProcessorWithScrip
     addFunction ("setFile", api<&ScriptingAudioSampleProcessor::setFile>, Runs::offAudioThread);
 }
 
+/** The instrument may have called it something else in the version that saved the state. A file of the user's own may come back. */
+static bool lacksFileOfInstrument (const Processor& module)
+{
+    const auto& player = dynamic_cast<const AudioSampleProcessor&> (module);
+    juce::ValueTree state ("File");
+    player.saveToValueTree (state);
+    return player.getAudioData() == nullptr && state["FileName"].toString().startsWith ("{PROJECT_FOLDER}");
+}
+
 template <typename Change>
 void ScriptingAudioSampleProcessor::changePlayer (Change&& change)
 {
-    if (checkValidObject() && ! getScriptProcessor()->getController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*getModule()))
+    if (checkValidObject() && (! changes->isOpeningState() || lacksFileOfInstrument (*getModule())))
         changes->change ([&] (Processor& module) { change (dynamic_cast<AudioSampleProcessor&> (module)); });
 }
 

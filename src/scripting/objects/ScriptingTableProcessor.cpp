@@ -34,7 +34,7 @@ const Table* ScriptingTableProcessor::getTable (int tableIndex) const
 template <typename Change>
 void ScriptingTableProcessor::changeTable (int tableIndex, Change&& change)
 {
-    if (getTable (tableIndex) != nullptr)
+    if (getTable (tableIndex) != nullptr && ! changes->isOpeningState())
         changes->change ([&] (Processor& module) { change (*dynamic_cast<LookupTableProcessor&> (module).getTable (tableIndex)); });
 }
 

@@ -255,8 +255,7 @@ TEST_CASE ("Control values in preset files")
     CHECK (file.loadFileAsString() == "no preset");
 }
 
-//=======================================================================}
-
+//==============================================================================
 TEST_CASE ("An interface that is made anew from its tree is like the first one")
 {
     ScriptInstance instance;
@@ -305,8 +304,7 @@ TEST_CASE ("Unknown controls in a stored interface are left out with what lies i
     CHECK (contentOf (instance).getComponent (0)->getName().toString() == "C");
 }
 
-//=======================================================================}
-
+//==============================================================================
 TEST_CASE ("Functions of Content")
 {
     ScriptInstance instance;
@@ -368,8 +366,7 @@ TEST_CASE ("A watcher tells of controls that come, go or get another name, not o
     CHECK (listener.numCalls == 2);
 }
 
-//=======================================================================}
-
+//==============================================================================
 TEST_CASE ("Moving a control on the audio thread neither allocates nor waits")
 {
     ScriptInstance instance;
