@@ -237,7 +237,7 @@ void JavascriptProcessor::runControlCallbacks()
 
     try
     {
-        content.runCallbacks (Content::Controls::all);
+        content.runCallbacks (Content::Controls::all, turnedValues);
     }
     catch (const juce::String&) {}      // what a module says about a value doesn't make the script wrong
 

@@ -151,11 +151,12 @@ TEST_CASE ("Controls whose functions ask for each other come to an end, also bef
 TEST_CASE ("Restoring values: a menu that fills other controls doesn't undo what has been changed in them since, wherever it stands")
 {
     ScriptInstance instance;
-    REQUIRE (instance.compile ("const var before = Content.addSliderPack('Before', 0, 0); const var knob = Content.addKnob('Knob', 0, 0);"
+    const juce::String script ("const var before = Content.addSliderPack('Before', 0, 0); const var knob = Content.addKnob('Knob', 0, 0);"
                                "const var menu = Content.addComboBox('Menu', 0, 0); menu.set('items', 'A\nB'); const var after = Content.addSliderPack('After', 0, 0);"
                                "var applied = -1; inline function turn(component, value) { applied = value; } knob.setControlCallback(turn);"
                                "inline function choose(component, value) { before.setAllValues(value / 4); after.setAllValues(value / 4); knob.setValue(value / 4); knob.changed(); }"
-                               "menu.setControlCallback(choose);") == "");
+                               "menu.setControlCallback(choose);");
+    REQUIRE (instance.compile (script) == "");
 
     auto& content = contentOf (instance);
     const auto choose = [&] (float item) { instance.script.setAttribute (2, item, juce::sendNotification); };
@@ -173,6 +174,10 @@ TEST_CASE ("Restoring values: a menu that fills other controls doesn't undo what
     instance.script.restoreContent (state);
     CHECK (content.exportAsValueTree().isEquivalentTo (state));
     CHECK (static_cast<double> (instance.get ("applied")) == 0.125);
+
+    // Nor does another compilation.
+    REQUIRE (instance.compile (script) == "");
+    CHECK (content.exportAsValueTree().isEquivalentTo (state));
 
     // What an older state doesn't know is still filled.
     instance.script.restoreContent ({ "Content", {}, { state.getChildWithProperty ("id", "Menu").createCopy() } });
