@@ -142,7 +142,7 @@ TEST_CASE ("a phrase of the user's own comes back, though a menu loads those of 
         root.getMidiProcessorChain().getHandler()->add (std::make_unique<MidiPlayer> (&instance, "Phrase"), nullptr);
         addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400); const var player = Synth.getMidiPlayer ('Phrase');"
                                                 "const var menu = Content.addKnob ('Menu', 0, 0); menu.set ('max', 9);"
-                                                "inline function choose (control, value) { player.setFile ('', true, true); player.create (4, 4, 1 + value); }"
+                                                "inline function choose (control, value) { player.setFile ('', true, true); player.create (4, 4, 1 + value); player.setSequence (1); }"
                                                 "menu.setControlCallback (choose);" + start);
         return createPlugin (root);
     };
