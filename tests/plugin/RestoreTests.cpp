@@ -10,6 +10,7 @@
 #include "scripting/content/Content.h"
 #include "scripting/engine/OrvaJavascriptEngine.h"
 #include "tests/plugin/TestInstrument.h"
+#include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 #include "ui/widgets/TableEditor.h"
@@ -208,6 +209,29 @@ TEST_CASE ("controls that set each other open as they were saved, at once and fo
                 CHECK (static_cast<float> (player.interface().getScriptEngine()->getRootObject().getValue ("heard")[juce::Identifier (id)]) == value);
             }
         }
+    }
+}
+
+TEST_CASE ("a sound that the instrument calls something else today comes from its menu, and one of the user's own stays, also while its drive is missing")
+{
+    const juce::TemporaryFile present (".wav");
+    writeWav (present.getFile(), juce::AudioBuffer<float> (1, 100), 44100.0);
+    const auto presentFile = present.getFile().getFullPathName();
+
+    for (const juce::String saved : { "{PROJECT_FOLDER}Old.wav", "/unplugged/Own.wav" })
+    {
+        CAPTURE (saved);
+        Player player ("Synth.addEffect ('Convolution', 'Room', 0); const var room = Synth.getAudioSampleProcessor ('Room'); const var menu = Content.addKnob ('Menu', 0, 0);"
+                       "inline function choose (control, value) { room.setFile ('" + presentFile + "'); } menu.setControlCallback (choose);"
+                       "Engine.addModuleStateToUserPreset ('Room');");
+        auto& presets = player.processor->getUserPresetHandler();
+        const auto getRoom = [] (const juce::ValueTree& preset) { return preset.getChildWithName ("Modules").getChildWithProperty ("ID", "Room"); };
+
+        const auto preset = presets.createUserPresetTree().createCopy();
+        getRoom (preset).setProperty ("FileName", saved, nullptr);
+        presets.loadUserPreset (preset, false);
+        waitForState (*player.processor);
+        CHECK (getRoom (presets.createUserPresetTree())["FileName"].toString() == (saved.startsWith ("/") ? saved : presentFile));
     }
 }
 

@@ -161,6 +161,7 @@ void Content::returnKeptValue (ScriptComponent& component)
         restoreValue (component, kept->second);
 }
 
+/** The control whose callback asks for this one keeps what that has made of its value. */
 void Content::runRequestedCallback (ScriptComponent& component)
 {
     auto* currentOwner = component.content->getOwner();
@@ -259,7 +260,7 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
             run (i, *component);
     }
 
-    // Two that set each other would never come to an end.
+    // Callbacks of the second round have set others again. All have heard their value, so none has to run once more.
     for (auto* component : getComponents())
         returnKeptValue (*component);
 }
