@@ -43,6 +43,17 @@ SampleBuffer::SampleBuffer (int16_t* const* channels, int channelCount, int samp
         fixedChannels[i].referTo (channels[i], samples);
 }
 
+SampleBuffer SampleBuffer::referTo (const SampleBuffer& source)
+{
+    jassert (! source.floatingPoint);
+    int16_t* const channels[] { source.fixedChannels[0].getSamples(), source.fixedChannels[1].getSamples() };
+
+    SampleBuffer result (channels, source.numChannels, source.numSamples);
+    result.singleChannelData = source.singleChannelData;
+    result.normalisedRanges = source.normalisedRanges;
+    return result;
+}
+
 void SampleBuffer::setSize (int newNumChannels, int newNumSamples)
 {
     // Without enough memory it stays empty. The storage would go on pointing to what it has just freed.

@@ -12,7 +12,7 @@ namespace olac
     It holds either floats, or up to two channels of 16-bit samples, which take half the memory. Quiet passages of
     16-bit samples may be stored scaled up by a power of two; `normalisedRanges` says which. Full scale is 32767.
 
-    A buffer is used by one thread at a time. */
+    A buffer is used by one thread at a time, or by many that only read. */
 class SampleBuffer
 {
 public:
@@ -25,6 +25,9 @@ public:
 
     /** A 16-bit buffer over the memory of one or two channels that the caller keeps alive. */
     SampleBuffer (int16_t* const* channels, int numChannels, int numSamples);
+
+    /** The same samples as those of another 16-bit buffer, which the caller keeps alive. */
+    static SampleBuffer referTo (const SampleBuffer&);
 
     // A buffer that was moved from may only be destroyed or assigned to.
     SampleBuffer (SampleBuffer&&) = default;

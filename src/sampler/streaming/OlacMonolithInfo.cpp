@@ -132,6 +132,17 @@ bool OlacMonolithInfo::hasSamplesOf (const juce::ValueTree& sampleMap) const
         && std::all_of (sampleMap.begin(), sampleMap.end(), [this] (const auto& sample) { return findSample (sample) >= 0; });
 }
 
+juce::String OlacMonolithInfo::getSampleKey (int channelIndex, int sampleIndex) const
+{
+    const auto* entry = getEntry (channelIndex, sampleIndex);
+
+    if (entry == nullptr)
+        return {};
+
+    return channelFiles[channelIndex].getFullPathName() + "|" + juce::String (modificationTimes[channelIndex].toMilliseconds())
+           + "|" + juce::String (entry->offset) + "|" + juce::String (entry->length);
+}
+
 const OlacMonolithInfo::SampleEntry* OlacMonolithInfo::getEntry (int channelIndex, int sampleIndex) const noexcept
 {
     if (! juce::isPositiveAndBelow (channelIndex, sampleTables.size()))

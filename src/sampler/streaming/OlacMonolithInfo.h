@@ -52,6 +52,9 @@ public:
     /** Null when there is no such sample. */
     const SampleEntry* getEntry (int channelIndex, int sampleIndex) const noexcept;
 
+    /** The same text in all instances that play this sample of the same file, and in no other. */
+    juce::String getSampleKey (int channelIndex, int sampleIndex) const;
+
     /** Null when there is no such file. Any thread may read from it. */
     Reader* getReader (int channelIndex) const noexcept;
 

@@ -24,6 +24,9 @@ public:
     bool isMonolithic() const noexcept          { return monolith != nullptr; }
     OlacMonolithInfo* getMonolith() const       { return monolith.get(); }
 
+    /** Of a monolith's sample: see OlacMonolithInfo::getSampleKey. */
+    juce::String getKey() const                 { return monolith->getSampleKey (monolithChannel, monolithSampleIndex); }
+
     /** Looks at the disk again, since files come and go. */
     bool isMissing() const;
 

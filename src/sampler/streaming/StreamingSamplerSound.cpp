@@ -217,6 +217,7 @@ void StreamingSamplerSound::freePreload()
     preloadSize = loadedLength = 0;
     wholeSampleLoaded = false;
     preloadBuffer = makeBuffer (0);
+    sharedPreload = nullptr;
     loopCopy = makeBuffer (0);
     updateMemoryUsage();
 }
@@ -282,12 +283,8 @@ void StreamingSamplerSound::loadPreload()
 
         failedToLoad = crossfadeFailed;
         choosePreloadLength();
-        preloadBuffer = makeBuffer (loadedLength);
         fillPreload();
         keepShortLoop();
-
-        if (reversed && ! failedToLoad)
-            reversePreload();
     }
     catch (const std::bad_alloc&)
     {
@@ -318,7 +315,38 @@ void StreamingSamplerSound::choosePreloadLength()
     wholeSampleLoaded = loadedLength >= length && ! isLooping();
 }
 
+juce::String StreamingSamplerSound::getPreloadKey() const
+{
+    juce::StringArray key (file.getKey());
+
+    for (const auto number : { sampleStart, sampleEnd, loadedLength, (int) reversed, (int) isLooping(), loopStart, loopEnd, crossfadeLength })
+        key.add (juce::String (number));
+
+    return key.joinIntoString ("|");
+}
+
 void StreamingSamplerSound::fillPreload()
+{
+    const auto key = file.isMonolithic() ? getPreloadKey() : juce::String();
+
+    if (auto known = key.isNotEmpty() ? SharedPreloads::find (key) : nullptr)
+        return sharePreload (std::move (known));
+
+    preloadBuffer = makeBuffer (loadedLength);
+    sharedPreload = nullptr;
+    readPreload();
+
+    if (key.isNotEmpty() && ! failedToLoad)
+        sharePreload (SharedPreloads::add (key, std::move (preloadBuffer)));
+}
+
+void StreamingSamplerSound::sharePreload (SharedPreloads::Ptr shared)
+{
+    preloadBuffer = olac::SampleBuffer::referTo (*shared);
+    sharedPreload = std::move (shared);
+}
+
+void StreamingSamplerSound::readPreload()
 {
     preloadBuffer.clear();
     preloadBuffer.prepareNormalisation();
@@ -330,6 +358,9 @@ void StreamingSamplerSound::fillPreload()
 
     if (isLooping())
         repeatLoopInPreload();
+
+    if (reversed && ! failedToLoad)
+        reversePreload();
 }
 
 void StreamingSamplerSound::repeatLoopInPreload()

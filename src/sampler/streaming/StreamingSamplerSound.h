@@ -5,6 +5,7 @@
 #include "base/threads/WeakReference.h"
 #include "codec/SampleBuffer.h"
 #include "sampler/streaming/SampleFileAccess.h"
+#include "sampler/streaming/SharedPreloads.h"
 
 namespace orva
 {
@@ -112,7 +113,10 @@ private:
     void freePreload();
     void updateMemoryUsage() noexcept;
     void choosePreloadLength();
+    juce::String getPreloadKey() const;
     void fillPreload();
+    void readPreload();
+    void sharePreload (SharedPreloads::Ptr);
     void repeatLoopInPreload();
     void keepShortLoop();
     void reversePreload();
@@ -131,6 +135,7 @@ private:
     bool purged = false, reversed = false;
 
     olac::SampleBuffer preloadBuffer;
+    SharedPreloads::Ptr sharedPreload;          // whose samples these are; null where the sound has its own
     int preloadSize = 0, loadedLength = 0;
     bool wholeSampleLoaded = false;
     std::multiset<int> wantedPreloadSizes;      // a map may use one file thousands of times
