@@ -71,7 +71,18 @@ namespace
             return loudest;
         }
 
-        juce::ValueTree getModules()        { return plugin->getMainSynthChain()->exportAsValueTree(); }
+        juce::ValueTree getModules()
+        {
+            const auto modules = plugin->getMainSynthChain()->exportAsValueTree();
+
+            // The loudspeaker that was chosen last stays loaded while it is off.
+            for (auto module : listNodes (modules))
+                if (module["ID"] == "Speaker" && module["Bypassed"])
+                    for (const auto* part : { "FileName", "min", "max" })
+                        module.removeProperty (part, nullptr);
+
+            return modules;
+        }
 
         std::unique_ptr<FrontendProcessor> plugin;
     };

@@ -1,4 +1,5 @@
 #include "nodes/algorithm/AudioFileNodeBase.h"
+#include "core/macros/TurnOfState.h"
 #include "nodes/network/NodeBase.h"
 #include "scripting/processors/ComplexDataHolder.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -112,7 +113,13 @@ void AudioFileNodeBase::chooseFile (int index)
     auto* holder = dynamic_cast<ComplexDataHolder*> (module);
 
     chosenIndex = index;
-    chosenFile = index == -1 ? new AudioFile (module) : holder != nullptr ? holder->getOrCreateAudioFile (index) : nullptr;
+
+    if (index == -1)
+        chosenFile = new AudioFile (module);
+    else if (holder == nullptr)
+        chosenFile = nullptr;
+    else    // a state that is opened chooses among the files that are there: the next one couldn't take a new one away
+        chosenFile = TurnOfState::isOpening ? holder->getAudioFile (index) : holder->getOrCreateAudioFile (index);
 
     if (chosenFile != nullptr)
         chosenFile->addListener (this);
