@@ -34,7 +34,7 @@ DspNetwork::DspNetwork (ProcessorWithScriptingContent& module, const juce::Value
     addFunction ("processBlock", api<&DspNetwork::processBlock>);
     addFunction ("prepareToPlay", api<&DspNetwork::prepareToPlayFromScript>);
     addFunction ("create", api<&DspNetwork::createFromScript>);
-    addFunction ("get", api<&DspNetwork::getFromScript>);
+    addFunction ("get", api<&DspNetwork::get>);
     addFunction ("setForwardControlsToParameters", api<&DspNetwork::setForwardControlsToParameters>);
 
     link->controller.addTempoListener (this);

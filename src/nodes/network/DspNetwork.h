@@ -6,7 +6,6 @@
 #include "nodes/network/GraphPlayer.h"
 #include "nodes/network/NodeIds.h"
 #include "nodes/network/NodeSelection.h"
-#include "nodes/network/ScriptedNodes.h"
 
 namespace scriptnode
 {
@@ -38,9 +37,6 @@ public:
     juce::String getNetworkId() const override;
     juce::ValueTree copyTree() const override;
     void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) override;
-    void scriptBegins() override;
-    void scriptHasEnded() override;
-    bool wasEdited() const override                                 { return history.wasUsed(); }
     void setNumChannels (int) override;
     void prepareToPlay (double sampleRate, int blockSize) override;
     void reset() override;
@@ -134,9 +130,7 @@ private:
     void processBlock (const juce::var& buffers);
     void prepareToPlayFromScript (double sampleRate, double blockSize);
     juce::var createFromScript (const juce::String& factoryPath, const juce::String& id);
-    juce::var getFromScript (const juce::var& nodeOrId);
-    void rememberForScript (NodeBase*, bool isNew, bool hasId);
-    NodeBase::Ptr createOrReplace (const juce::String& factoryPath, const juce::String& id, bool& isNew);
+    NodeBase::Ptr createOrReplace (const juce::String& factoryPath, const juce::String& id);
     void setForwardControlsToParameters (bool shouldForward)        { forwardControls = shouldForward; }
 
     /** Nodes say here what has changed. The end of the edit follows it. */
@@ -199,7 +193,6 @@ private:
     juce::ValueTree data;
     const juce::String networkId;
     std::vector<NodeBase::Ptr> nodes;
-    ScriptedNodes scriptedNodes;
     NodeIds ids { maxNodes };
     GraphHistory history;
     size_t numNodeBytes = 0;

@@ -238,7 +238,6 @@ void NodeBase::setParent (const juce::var& newParent, int index)
         auto* container = node != nullptr ? node->asContainer() : nullptr;
 
         self->moveTo (container != nullptr ? container->getNodesTree() : juce::ValueTree(), index);
-        network.scriptedNodes.wasPlaced (*self);
     });
 }
 

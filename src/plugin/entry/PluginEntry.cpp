@@ -2,7 +2,6 @@
 #include "base/system/WindowManagerNames.h"
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
-#include "scripting/objects/ScriptedChanges.h"
 
 /** When the host loads the library: JUCE's wrapper asks the display before it wants an instance. */
 [[maybe_unused]] static const auto isReadyForWindows = [] { orva::registerWindowManagerNames(); return true; }();
@@ -11,6 +10,5 @@
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 {
     orva::raiseOpenFileLimit();
-    orva::ApiHelpers::ScriptedChanges::areRemembered = false;
     return orva::createFrontendProcessor().release();
 }

@@ -26,13 +26,6 @@ public:
 
     juce::Identifier getObjectName() const override     { return "Engine"; }
 
-    /** Before the script is compiled again: what it has set for the whole interface is as if it had never run. */
-    void takeBackSettings();
-
-    /** An object of this script has set them. */
-    void expansionIsChosen (const juce::String& name)   { chosenExpansion = name; }
-    void expansionTypesAreSet (const juce::Array<int>& before)      { expansionTypesBefore = expansionTypesBefore.value_or (before); }
-
     //==============================================================================
     // Time, tempo and units: EngineTime.cpp
 
@@ -186,16 +179,7 @@ private:
     double getSamplesPerQuarter (double bpm) const;
     juce::File getFile (const juce::String& path) const;
 
-    static constexpr int noLatency = -1;
-
     ScriptBaseMidiProcessor* const midiProcessor;    // null for scripts of other modules
-
-    // Settings of the instance that this script has changed
-    std::array<Relaxed<bool>, CustomKeyboardState::numColouredKeys> colouredKeys;
-    Relaxed<bool> hasSetLowestKey, hasSetMacros, hasSetTags, hasSetFont, hasSetTempo, hasSetSampleRate, hasSetDuplicates;
-    Relaxed<int> latency { noLatency }, latencyBefore;
-    juce::String chosenExpansion;
-    std::optional<juce::Array<int>> expansionTypesBefore;
 };
 
 } // namespace ScriptingApi

@@ -128,7 +128,6 @@ void Engine::setUserPresetTagList (const juce::var& tags)
     for (const auto& tag : *tags.getArray())
         list.add (tag.toString());
 
-    hasSetTags = true;
     getController().getUserPresetHandler().setTagList (list);
 }
 
@@ -151,7 +150,6 @@ juce::var Engine::getExpansionList() const
 
 bool Engine::setCurrentExpansion (const juce::String& name)
 {
-    expansionIsChosen (name);
     return getController().getExpansionHandler().setCurrentExpansion (name);
 }
 

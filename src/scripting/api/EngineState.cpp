@@ -18,7 +18,6 @@
 #include "core/threads/LockFreeDispatcher.h"
 #include "sampler/streaming/ModulatorSamplerSoundPool.h"
 #include "scripting/api/Engine.h"
-#include "scripting/graphics/ScriptedLookAndFeel.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 #include "scripting/processors/WeakCallbackHolder.h"
 
@@ -78,8 +77,6 @@ double Engine::getMemoryUsage() const
 
 void Engine::setAllowDuplicateSamples (bool shouldBeAllowed)
 {
-    hasSetDuplicates = true;
-
     if (auto* pool = getSamplePool (getController().getSampleManager().getFileHandler()))
         pool->setAllowDuplicateSamples (shouldBeAllowed);
 }
@@ -103,7 +100,6 @@ void Engine::setFrontendMacros (const juce::var& names)
 {
     auto& manager = getController().getMacroManager();
     const auto* list = names.getArray();
-    hasSetMacros = true;
     manager.setEnabledOnFrontend (list != nullptr && ! list->isEmpty());
 
     if (list == nullptr)
@@ -127,59 +123,12 @@ bool Engine::isMpeEnabled() const
 //==============================================================================
 void Engine::setKeyColour (int noteNumber, int colour)
 {
-    if (juce::isPositiveAndBelow (noteNumber, CustomKeyboardState::numColouredKeys))
-        colouredKeys[static_cast<size_t> (noteNumber)] = true;
-
     getController().getKeyboardState().setColourForKey (noteNumber, juce::Colour (static_cast<juce::uint32> (colour)));
 }
 
 void Engine::setLowestKeyToDisplay (int noteNumber)
 {
-    hasSetLowestKey = true;
     getController().getKeyboardState().setLowestKeyToDisplay (noteNumber);
-}
-
-void Engine::takeBackSettings()
-{
-    auto& controller = getController();
-    auto& keys = controller.getKeyboardState();
-
-    for (size_t key = 0; key < colouredKeys.size(); ++key)
-        if (colouredKeys[key])
-            keys.setColourForKey (static_cast<int> (key), {});
-
-    if (hasSetLowestKey)
-        keys.setLowestKeyToDisplay (CustomKeyboardState::defaultLowestKey);
-
-    if (hasSetMacros)
-        controller.getMacroManager().setEnabledOnFrontend (false);
-
-    if (hasSetTags)
-        controller.getUserPresetHandler().setTagList ({});
-
-    if (hasSetFont)
-        callOnMessageThread (controller, [] (MainController& c) { c.setGlobalFont ({}); });
-
-    if (hasSetTempo)
-        controller.setHostBpm (-1.0);
-
-    if (hasSetSampleRate)
-        controller.getBlockRenderer().setMinimumSampleRate (1.0);
-
-    if (hasSetDuplicates)
-        setAllowDuplicateSamples (true);
-
-    if (expansionTypesBefore)
-        controller.getExpansionHandler().setAllowedExpansions (*expansionTypesBefore);
-
-    // The user may have chosen another one, and the host other blocks.
-    if (const auto* expansion = controller.getExpansionHandler().getCurrentExpansion(); expansion != nullptr && expansion->getName() == chosenExpansion)
-        controller.getExpansionHandler().setCurrentExpansion (juce::String());
-
-    if (latency != noLatency && latency == getLatencySamples())
-        controller.getAudioProcessor()->setLatencySamples (latencyBefore);
-
-    ScriptingObjects::ScriptedLookAndFeel::takeBackFont (*getScriptProcessor());
 }
 
 void Engine::showErrorMessage (const juce::String& message, bool isCritical)
@@ -232,7 +181,6 @@ void Engine::setGlobalFont (const juce::String& name)
     if (ScriptComplaint::isListening())
         getController().getFontFromString (name, 14.0f);        // complains here, where the script is known
 
-    hasSetFont = true;
     callOnMessageThread (getController(), [=] (MainController& controller) { controller.setGlobalFont (name); });
 }
 
@@ -268,13 +216,7 @@ int Engine::getLatencySamples() const
 void Engine::setLatencySamples (int samples)
 {
     if (auto* plugin = getController().getAudioProcessor())
-    {
-        if (latency == noLatency)
-            latencyBefore = plugin->getLatencySamples();
-
         plugin->setLatencySamples (samples);
-        latency = plugin->getLatencySamples();
-    }
 }
 
 } // namespace orva::ScriptingApi

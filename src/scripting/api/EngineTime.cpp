@@ -25,7 +25,6 @@ double Engine::getSampleRate() const
 
 bool Engine::setMinimumSampleRate (double rate)
 {
-    hasSetSampleRate = true;
     return getController().getBlockRenderer().setMinimumSampleRate (rate > 1.0 ? juce::jmin (rate, 384000.0) : 1.0);     // also for what is no number
 }
 
@@ -37,7 +36,6 @@ double Engine::getHostBpm() const
 
 void Engine::setHostBpm (double bpm)
 {
-    hasSetTempo = true;
     getController().setHostBpm (bpm);
 }
 

@@ -98,18 +98,8 @@ juce::var ScriptExpansionHandler::getExpansion (const juce::String& name) const
     return {};
 }
 
-/** The script's "Engine". It takes back what this script has set, when that is compiled again. */
-Engine* ScriptExpansionHandler::getEngineApi() const
-{
-    const auto* script = getScriptProcessor()->asJavascriptProcessor();
-    return script != nullptr ? script->getEngineApi() : nullptr;
-}
-
 bool ScriptExpansionHandler::setCurrentExpansion (const juce::String& name)
 {
-    if (auto* engine = getEngineApi())
-        engine->expansionIsChosen (name);
-
     return handler.setCurrentExpansion (name);
 }
 
@@ -136,9 +126,6 @@ void ScriptExpansionHandler::setAllowedExpansionTypes (const juce::var& types)
 
     for (const auto& type : *types.getArray())
         allowed.add ((int) type);
-
-    if (auto* engine = getEngineApi())
-        engine->expansionTypesAreSet (handler.getAllowedExpansions());
 
     handler.setAllowedExpansions (allowed);
 }

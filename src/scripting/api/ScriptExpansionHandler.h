@@ -38,7 +38,6 @@ private:
     void setFunction (WeakCallbackHolder&, const juce::var& function);
     void call (const WeakCallbackHolder&, std::span<const juce::var> arguments) const;
     juce::var createReference (Expansion*) const;
-    Engine* getEngineApi() const;
 
     void expansionPackLoaded (Expansion*) override;
     void logMessage (const juce::String& message, bool isCritical) override;

@@ -9,7 +9,6 @@ Synth::Synth (ProcessorWithScriptingContent* p, ModulatorSynth* ownerSynth)
     : ScriptingObject (p, p->asProcessor()),
       ApiClass (0),
       owner (ownerSynth),
-      ownerSettings (ownerSynth != nullptr ? p->getModuleHandler().getChanges (*ownerSynth) : nullptr),
       parentMidiProcessor (dynamic_cast<ScriptBaseMidiProcessor*> (p)),
       scriptMidiProcessor (dynamic_cast<JavascriptMidiProcessor*> (p))
 {

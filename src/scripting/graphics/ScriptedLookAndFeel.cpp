@@ -83,12 +83,6 @@ ScriptedLookAndFeel::Ptr ScriptedLookAndFeel::getOrCreate (ProcessorWithScriptin
     return current;
 }
 
-void ScriptedLookAndFeel::takeBackFont (const ProcessorWithScriptingContent& script)
-{
-    if (const auto current = getCurrent (*script.getController()); current != nullptr && current->getScriptProcessor() == &script)
-        current->font.set (juce::Font (defaultFontHeight));
-}
-
 //==============================================================================
 const juce::StringArray& ScriptedLookAndFeel::getFunctionNames()
 {

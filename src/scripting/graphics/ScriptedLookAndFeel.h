@@ -39,9 +39,6 @@ public:
     /** The same; makes one for this script if there is none, or if the module that made it is gone. */
     static Ptr getOrCreate (ProcessorWithScriptingContent*);
 
-    /** Before the script that has made it is compiled again. Its functions have ended with the last run. */
-    static void takeBackFont (const ProcessorWithScriptingContent&);
-
     /** Of all functions that are asked for. */
     static const juce::StringArray& getFunctionNames();
 

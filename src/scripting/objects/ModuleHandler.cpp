@@ -70,9 +70,6 @@ Processor* ModuleHandler::addModule (Chain& chain, const juce::String& type, con
     auto* result = module.get();
     controller.getUserPresetHandler().getInstrumentState().restoreAddedModule (*result);
 
-    getChanges (dynamic_cast<Processor&> (chain))->change ([] (Processor&) {});        // who else adds to it runs anew, too: the order counts
-    std::erase (addedModules, nullptr);
-    addedModules.emplace_back (result);
     controller.getGlobalAsyncModuleHandler().addAsync (result, insertInto (chain, std::move (module), index));
     return result;
 }
@@ -111,44 +108,10 @@ void ModuleHandler::removeModule (Processor* module)
     if (module == nullptr)
         return;
 
-    auto* chain = dynamic_cast<Chain*> (module->getParentProcessor());
-
-    if (chain != nullptr && std::erase (addedModules, module) == 0 && ScriptedChanges::areRemembered)
-    {
-        const auto itsChanges = getChanges (*module);
-        itsChanges->takeBack();
-        itsChanges->giveBack (true);
-
-        int index = 0;
-
-        while (index < chain->getHandler()->getNumProcessors() && chain->getHandler()->getProcessor (index) != module)
-            ++index;
-
-        removedModules.push_back ({ module->getParentProcessor(), module->exportAsValueTree(), index });
-    }
-
-    takeOut (*module);
-}
-
-void ModuleHandler::putBack (const RemovedModule& removed)
-{
-    auto* chain = dynamic_cast<Chain*> (removed.chain.get());
-    auto module = chain != nullptr ? chain->getFactoryType()->createProcessorByType (removed.state["Type"].toString(), removed.state["ID"].toString()) : nullptr;
-
-    if (module == nullptr)
-        return;
-
-    module->restoreFromValueTree (removed.state);
-    auto* added = module.get();
-    owner.getController()->getGlobalAsyncModuleHandler().addAsync (added, insertInto (*chain, std::move (module), removed.index));
-}
-
-void ModuleHandler::takeOut (Processor& module)
-{
     auto& controller = *owner.getController();
 
     const ScopedSilence silence (controller, owner.asJavascriptProcessor());
-    controller.getGlobalAsyncModuleHandler().removeAsync (&module, [] (Processor* p)
+    controller.getGlobalAsyncModuleHandler().removeAsync (module, [] (Processor* p)
     {
         auto* chain = dynamic_cast<Chain*> (p->getParentProcessor());
         auto removed = chain != nullptr ? chain->getHandler()->remove (p) : nullptr;
@@ -156,70 +119,6 @@ void ModuleHandler::takeOut (Processor& module)
         // The asynchronous handler deletes what was taken out.
         return removed.release() != nullptr ? Status::OK : Status::cancelled;
     });
-}
-
-ScriptedChanges::Ptr ModuleHandler::getChanges (Processor& module)
-{
-    const juce::ScopedLock lock (changesLock);
-    std::erase_if (changes, [] (auto& c) { return c->getModule() == nullptr; });
-    const auto found = std::find_if (changes.begin(), changes.end(), [&] (auto& c) { return c->getModule() == &module; });
-    return found != changes.end() ? *found : changes.emplace_back (ScriptedChanges::of (module));
-}
-
-bool ModuleHandler::isTiedTo (const ModuleHandler& other) const
-{
-    const auto copy = [] (const ModuleHandler& h) { const juce::ScopedLock lock (h.changesLock); return h.changes; };
-    const auto own = copy (*this), others = copy (other);
-    const auto reaches = [] (auto& list, const ModuleHandler& h) { return std::any_of (list.begin(), list.end(), [&] (auto& c) { return c->getModule() == h.owner.asProcessor(); }); };
-
-    return reaches (own, other) || reaches (others, *this) || std::any_of (own.begin(), own.end(), [&] (auto& c)
-    {
-        return c->hasChanged() && std::find (others.begin(), others.end(), c) != others.end();
-    });
-}
-
-void ModuleHandler::forgetChanges()
-{
-    const juce::ScopedLock lock (changesLock);
-    changes.clear();
-}
-
-std::vector<ScriptedChanges::Ptr> ModuleHandler::takeBackChanges (const std::vector<ModuleHandler*>& scripts)
-{
-    std::vector<ScriptedChanges::Ptr> all;
-
-    for (auto* script : scripts)
-    {
-        for (const auto& module : std::exchange (script->addedModules, {}))
-            if (module != nullptr && ! module->isPendingDelete())
-                script->takeOut (*module);
-
-        auto removed = std::exchange (script->removedModules, {});
-
-        for (auto module = removed.rbegin(); module != removed.rend(); ++module)
-            script->putBack (*module);
-
-        const juce::ScopedLock lock (script->changesLock);
-        all.insert (all.end(), script->changes.begin(), script->changes.end());
-    }
-
-    // What a module holds comes first: its own state may have that, too.
-    const auto getDepth = [] (auto& c)
-    {
-        int depth = 0;
-
-        for (const auto* m = c->getModule(); m != nullptr; m = m->getParentProcessor())
-            ++depth;
-
-        return depth;
-    };
-
-    std::stable_sort (all.begin(), all.end(), [&] (auto& a, auto& b) { return getDepth (a) > getDepth (b); });
-
-    for (const auto& c : all)
-        c->takeBack();
-
-    return all;
 }
 
 } // namespace orva::ApiHelpers

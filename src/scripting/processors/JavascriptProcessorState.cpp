@@ -81,8 +81,6 @@ void JavascriptProcessor::restoreScriptState (const juce::ValueTree& moduleTree)
     // For the compilation, whether it happens at once, soon, or with all other scripts. What was turned before means nothing any more.
     valuesInTree = copyControlValues (moduleTree);
     turnedValues = juce::ValueTree (ScriptIds::Content);
-    getContentPart().moduleHandler.forgetChanges();
-    isNew = true;
 
     if (mainController->isGlobalRecompileEnabled())
         compileScript();

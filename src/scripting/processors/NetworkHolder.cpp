@@ -70,8 +70,7 @@ ScriptNetwork::Ptr NetworkHolder::findNetwork (const juce::String& id) const
 
 ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
 {
-    wantedIds.removeString (id);
-    wantedIds.add (id);
+    wantedId = id;
 
     if (auto existing = findNetwork (id))
         return existing;
@@ -93,48 +92,25 @@ ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
             networks.push_back (network);
         }
 
-        madeByScript.push_back (network);
         activateLast();
     }
 
     return network;
 }
 
-void NetworkHolder::forgetWantedNetworks()
-{
-    wantedIds.clear();
-
-    for (auto& network : getNetworks())
-        network->scriptBegins();
-}
-
 void NetworkHolder::activateWantedNetwork()
 {
-    for (auto& network : getNetworks())
-        network->scriptHasEnded();
-
-    Networks unwanted;
-    std::erase_if (madeByScript, [&] (auto& network)
-    {
-        const auto isUnwanted = ! wantedIds.contains (network->getNetworkId());
-
-        if (isUnwanted && ! network->wasEdited())
-            unwanted.push_back (network);
-
-        return isUnwanted;
-    });
-
     {
         const juce::SpinLock::ScopedLockType l (lock);
-        std::erase_if (networks, [&] (auto& network) { return std::find (unwanted.begin(), unwanted.end(), network) != unwanted.end(); });
-        const auto wanted = std::find_if (networks.begin(), networks.end(), [&] (auto& network) { return network->getNetworkId() == wantedIds[wantedIds.size() - 1]; });
+        const auto wanted = std::find_if (networks.begin(), networks.end(), [this] (auto& network) { return network->getNetworkId() == wantedId; });
 
-        if (wanted != networks.end())
-            std::rotate (wanted, wanted + 1, networks.end());
+        if (wanted == networks.end() || wanted + 1 == networks.end())
+            return;
+
+        std::rotate (wanted, wanted + 1, networks.end());
     }
 
     activateLast();
-    retire (std::move (unwanted));
 }
 
 ScriptNetwork::Ptr NetworkHolder::create (const juce::ValueTree& tree)
@@ -186,7 +162,6 @@ void NetworkHolder::restoreNetworks (const juce::ValueTree& moduleTree)
         networks.swap (restored);
     }
 
-    madeByScript.clear();
     activateLast();
     retire (std::move (restored));
 }
@@ -226,7 +201,6 @@ void NetworkHolder::deleteRetired()
 
 void NetworkHolder::releaseNetworks()
 {
-    madeByScript.clear();
     audioNetwork.install (nullptr);
 
     {

@@ -150,12 +150,6 @@ void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
     controlCallback (component.get(), value);
 }
 
-void ProcessorWithScriptingContent::controlWasSetByOther (int index) const
-{
-    if (const auto component = content != nullptr ? content->getComponent (index) : nullptr)
-        component->wasSetByOther();
-}
-
 void ProcessorWithScriptingContent::tellHost (const ScriptComponent& component, bool isByItself)
 {
     if (auto* link = hostLink.load())

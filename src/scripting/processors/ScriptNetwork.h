@@ -42,13 +42,6 @@ public:
     virtual void restoreValues (const juce::ValueTree& copy, const juce::ValueTree& start) = 0;
 
     //==============================================================================
-    /** Around each compilation of the module's script, on the thread that compiles; the second one when it succeeded. */
-    virtual void scriptBegins() {}
-    virtual void scriptHasEnded() {}
-
-    /** Whether a person has changed it, to whom it belongs since. */
-    virtual bool wasEdited() const      { return false; }
-
     /** Any thread but the audio thread. The number of channels counts from the next preparation. */
     virtual void setNumChannels (int) = 0;
     virtual void prepareToPlay (double sampleRate, int blockSize) = 0;

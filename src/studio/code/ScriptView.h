@@ -29,7 +29,7 @@ public:
 private:
     void findTexts();
     void openChosenText();
-    void rememberVisit();
+    void rememberPlace();
     void searchAllTexts();
     void showPlace (const DebugableObjectBase::Location&);
 

@@ -106,43 +106,6 @@ TEST_CASE ("A script builds a graph, which comes back with its module and sounds
     CHECK_FALSE (isEqual (restored.render(), sound));
 }
 
-TEST_CASE ("What a script has set in the nodes of its module's graph is gone with its line; what a person has set stays")
-{
-    GraphInstance saved;
-    REQUIRE (saved.compile ("const var nw = Engine.createDspNetwork ('dsp'); nw.create ('core.ramp', 'lfo').setParent (nw, -1); nw.create ('core.gain', 'level').setParent (nw, -1);") == "");
-    const auto state = saved.script.exportAsValueTree();
-
-    GraphInstance instance;
-    instance.script.restoreFromValueTree (state);
-    const juce::String graph = "const var nw = Engine.createDspNetwork ('dsp'); ";
-    const auto describe = [&] { return instance.getGraph().copyTree().toXmlString(); };
-    REQUIRE (instance.compile (graph) == "");
-    const auto before = describe();
-
-    const juce::String changes = graph + "const var level = nw.get ('level'); const var lfo = nw.create ('core.ramp', 'lfo'); level.setBypassed (true);"
-                                         "lfo.getParameterReference ('PeriodTime').setValueAndStoreAsync (20.0); level.getParameterReference ('Gain').addConnectionFrom ('lfo');";
-
-    for (const auto& script : { graph, juce::String (" ") })
-    {
-        REQUIRE (instance.compile (changes) == "");
-        CHECK (describe() != before);
-        REQUIRE (instance.compile (script) == "");
-        CHECK (describe() == before);
-    }
-
-    REQUIRE (instance.compile (changes) == "");
-
-    {
-        const NetworkEdit edit (instance.getGraph().getLink());
-        instance.getGraph().getHistory().record();
-        instance.getGraph().getNodeWithId ("lfo")->getParameter ("PeriodTime")->setValueAndStoreAsync (30.0);
-    }
-
-    const auto edited = describe();
-    REQUIRE (instance.compile (graph) == "");
-    CHECK (describe() == edited);
-}
-
 TEST_CASE ("A script that is compiled again finds its nodes; one of another type takes the place, the connections and the content of the old one")
 {
     GraphInstance instance;
@@ -150,7 +113,6 @@ TEST_CASE ("A script that is compiled again finds its nodes; one of another type
                                 "const var lfo = nw.create ('core.ramp', 'lfo'); lfo.setParent (nw, -1);"
                                 "const var box = nw.create ('container.chain', 'box'); box.setParent (nw, -1);"
                                 "const var drive = nw.create ('math.mul', 'drive'); drive.setParent (box, -1);"
-                                "const var unnamed = nw.create ('core.gain', ''); unnamed.setParent (nw, -1);"
                                 "drive.getParameterReference ('Value').addConnectionFrom ('lfo');";
     REQUIRE (instance.compile (script) == "");
 
@@ -161,7 +123,7 @@ TEST_CASE ("A script that is compiled again finds its nodes; one of another type
     REQUIRE (instance.compile (script) == "");
     CHECK (find ("box") == box);
     CHECK (find ("drive") == drive);
-    CHECK (countIn ("dsp") == 3);
+    CHECK (countIn ("dsp") == 2);
 
     // A person has put something into the box, and the script says nothing of places any more.
     {
@@ -705,10 +667,6 @@ TEST_CASE ("Damaged graphs load as far as they make sense")
             auto& console = graph.instance.getCodeHandler();
             console.showWaitingMessages();
             CHECK (console.getConsoleDocument().getAllContent().contains ("there is no node") == juce::String (c.name).contains ("unknown"));
-
-            // The module's script runs
-            graph.network->scriptBegins();
-            graph.network->scriptHasEnded();
         }
 
         CHECK (juce::Time::getMillisecondCounterHiRes() - start < (ORVA_UNDER_SANITIZER ? 100000.0 : 10000.0));

@@ -109,8 +109,6 @@ TEST_CASE ("Graphs that are damaged at random load, play and are saved")
         CHECK (isClean (graph.render (200, 1)));
         graph.network->handleEvent ({ OrvaEvent::Type::NoteOff, 60, 0 }, 1);
         graph.render (10, 1);
-        graph.network->scriptBegins();
-        graph.network->scriptHasEnded();
 
         const auto saved = graph.network->copyTree();
         CHECK (saved.hasType (PropertyIds::Network));

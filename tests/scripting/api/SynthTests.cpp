@@ -348,8 +348,6 @@ TEST_CASE ("Synth: a script finds, adds and removes modules and turns their para
         { "const var m = Synth.getModulator ('Wobble'); m.setBypassed (true); r = [m.isBypassed(), m.exportScriptControls()];", "[true '']" },
         { "const var m = Synth.getModulator ('Wobble'); r = [Synth.removeModulator (m), m.getId(), m.getAttribute (0), Synth.removeModulator (m), Synth.removeEffect (m)];", "[true '' 0.0 true false]" },
         { "Synth.removeModulator (Synth.getModulator ('Wobble')); r = Synth.getModulatorIndex (1, 'Wobble');", "-1" },
-        { "r = Synth.getModulatorIndex (1, 'Wobble');", "0" },
-
         { "const var m = Synth.addModulator (2, 'LFO', 'Vibrato'); m.setIntensity (24); r = m.getIntensity(); m.setIntensity (-30); r = [r, m.getIntensity()];", "[12.0 -12.0]" },
         { "Synth.setModulatorAttribute (2, 0, -12, 24); r = Synth.getModulator ('Vibrato').getIntensity();", "24.0" },
         { "Synth.addModulator (1, 'Nonsense', 'X');", "Module with type Nonsense could not be generated." },

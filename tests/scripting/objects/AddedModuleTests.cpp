@@ -160,18 +160,3 @@ TEST_CASE ("A module that a control makes gets its saved state back")
     fresh.set (0, 0.3f);
     CHECK (fresh.find ("Effect")->getAttribute (0) == 0.0f);
 }
-
-TEST_CASE ("A script that is compiled again begins without the modules that it has made")
-{
-    ExchangingInstance instance;
-    instance.set (0, 0.3f);
-    addModule (instance.root.getEffectChain(), "SimpleGain", "Of the instrument");
-
-    REQUIRE (instance.compile ("Synth.addModulator (1, 'LFO', 'Wobble');") == "");
-    CHECK (instance.getTypes ("Effect") == "");
-    CHECK (instance.getTypes ("Wobble") == "LFO ");
-    CHECK (instance.getTypes ("Of the instrument") == "SimpleGain ");
-
-    REQUIRE (instance.compile ("const var m = Synth.addModulator (1, 'Velocity', 'Wobble');") == "");
-    CHECK (instance.getTypes ("Wobble") == "Velocity ");
-}

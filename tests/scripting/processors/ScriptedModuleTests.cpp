@@ -305,7 +305,6 @@ TEST_CASE ("The controls of a script synthesiser are found behind the attributes
         synth.setAttribute (synth.ScriptParameters.Knob, 0.5);
     )") == "");
     CHECK ((double) getKnob()->getValue() == 0.5);
-    CHECK (synth.getAttribute (ModulatorSynth::Gain) == gain);       // nothing turns it any more
 }
 
 TEST_CASE ("A control can name the parameters of a module's graph, and keeps its own value apart from them")
@@ -338,12 +337,5 @@ TEST_CASE ("A module plays the graph that its script has asked for last, also af
 
     ScriptedSynth loaded ("ScriptFX", 3);
     loaded.processor->restoreFromValueTree (instance.processor->exportAsValueTree());
-    CHECK (getActive (loaded) == "a");
-
-    // Graphs that the script doesn't make any more are gone; those of the module's tree don't belong to the script.
-    for (auto* module : { &instance, &loaded })
-        REQUIRE (module->compile (" ") == "");
-
-    CHECK (instance.module->getActiveNetwork() == nullptr);
     CHECK (getActive (loaded) == "a");
 }

@@ -16,11 +16,7 @@ static const juce::Identifier tableAttribute ("data");
 
 ScriptTable::ScriptTable (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
 {
-    // What somebody has drawn can be undone after a compilation.
-    if (const auto former = c.getFormerComponent (id.toString()); const auto* table = dynamic_cast<ScriptTable*> (former.get()))
-        ownTable = table->ownTable;
-
-    ownTable->reset();
+    ownTable.fillLookUpTable();
     readPositionBroadcaster.enablePooledUpdate (&c.getController()->getUIUpdater());
 
     addProperties ({ { "tableIndex", 0 },
@@ -75,7 +71,7 @@ void ScriptTable::applyProperty (int index, const juce::var& newValue, juce::Not
 std::shared_ptr<Table> ScriptTable::getTable() const
 {
     const auto current = connection.get();
-    return current->isActive ? std::shared_ptr<Table> (current, current->table.get()) : ownTable;
+    return { current, current->isActive ? current->table.get() : const_cast<MidiTable*> (&ownTable) };
 }
 
 LookupTableProcessor* ScriptTable::getConnectedModule() const
@@ -92,7 +88,6 @@ void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIn
 
     if (module != nullptr)
     {
-        takeOverDataOf (dynamic_cast<Processor&> (*module));
         connection.set ({ true, module->getTable (tableIndex), dynamic_cast<Processor*> (module), nullptr });
     }
     else
@@ -128,7 +123,7 @@ double ScriptTable::getTableValue (int index)
     {
         const auto position = juce::jlimit (0, midiTable->getTableSize() - 1, index);
 
-        if (midiTable == ownTable.get())
+        if (midiTable == &ownTable)
         {
             readPosition = static_cast<float> (position) / static_cast<float> (midiTable->getTableSize());
             readPositionBroadcaster.sendPooledChangeMessage();

@@ -67,7 +67,7 @@ private:
     void setSnapValues (const juce::var&);
     void setTablePopupFunction (const juce::var&);
 
-    std::shared_ptr<MidiTable> ownTable = std::make_shared<MidiTable>();
+    MidiTable ownTable;
     Snapshot<Connection> connection;
     VarSlot snapValues, popupFunction;
     Relaxed<float> readPosition { 0.0f };

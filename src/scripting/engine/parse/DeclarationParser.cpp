@@ -136,7 +136,6 @@ StatementPtr ExpressionTreeBuilder::parseGlobal()
     if (specialData.globals == nullptr)
         throwError ("There are no global variables");
 
-    specialData.usesGlobals = true;
     auto target = make<GlobalReference> (*specialData.globals, name);
     return finishDeclaration (std::make_unique<Assignment> (place, std::move (target), parseInitialiser()));
 }

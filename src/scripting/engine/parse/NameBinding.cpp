@@ -96,11 +96,7 @@ ExpPtr ExpressionTreeBuilder::bindToNamespace (const juce::Identifier& id, Javas
 
 ExpPtr ExpressionTreeBuilder::bindToOthers (const juce::Identifier& id)
 {
-    static const juce::Identifier globals ("Globals");
-    const auto isGlobal = specialData.globals != nullptr && specialData.globals->getVariables().find (id) != nullptr;
-    specialData.usesGlobals = specialData.usesGlobals || isGlobal || id == globals;
-
-    if (isGlobal)
+    if (specialData.globals != nullptr && specialData.globals->getVariables().find (id) != nullptr)
         return make<GlobalReference> (*specialData.globals, id);
 
     if (currentCallback != nullptr)

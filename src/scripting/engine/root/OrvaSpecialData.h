@@ -64,7 +64,6 @@ public:
 
     /** The variables that all scripts of the instance share. */
     VariableObject::Ptr globals;
-    bool usesGlobals = false;
 
     std::vector<IncludeRecord> includedFiles;
 
