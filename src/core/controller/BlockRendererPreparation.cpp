@@ -32,6 +32,9 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
 {
     const ScopedPause pause (*this);
 
+    uptime = getUptime();
+    numAhead = 0;
+    hasBegun = false;
     hostSampleRate = newSampleRate > 0.0 ? newSampleRate : 0.0;     // NaN isn't even equal to itself, and modules compare their rates
     hostBlockSize = newBlockSize;
     incomingEvents.audioWasStopped();
@@ -56,7 +59,6 @@ void BlockRenderer::allocateBuffers()
     rendered.setSize (root != nullptr ? root->getNumRenderChannels() : 2, numSamples);
     rendered.clear();
     incomingEvents.prepare();
-    dropLeftOver();     // the audio thread may be skipping a block
 
     if (oversampler != nullptr)
         oversampler->initProcessing ((size_t) numSamples);
