@@ -40,8 +40,8 @@ void MidiChainNode::process (ProcessData& data)
     for (auto& event : *data.eventBuffer)
         if (! event.isIgnored())
         {
-            sendEventToChildren (event);
             processUntil (juce::jmin (event.getTimeStamp(), data.size));
+            sendEventToChildren (event);
         }
 
     processUntil (data.size);

@@ -29,7 +29,7 @@ public:
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float*, int) noexcept {}
+    void processFrame (float* frame, int numChannels) noexcept;
 
     /** Notes open and close the gate. */
     NodePropertyT<bool> useMidi { "UseMidi", true };
