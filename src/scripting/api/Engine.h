@@ -175,7 +175,6 @@ private:
     MainController& getController() const noexcept;
     bool isOnAudioThread() const noexcept;
     OrvaJavascriptEngine* getScriptEngine() const;
-    double getRateOfConversions() const;
     double getSamplesPerQuarter (double bpm) const;
     juce::File getFile (const juce::String& path) const;
 
