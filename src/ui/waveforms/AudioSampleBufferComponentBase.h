@@ -52,6 +52,7 @@ protected:
 private:
     void loadFileFromDisk (const juce::File&);
     void setHighlighted (bool);
+    juce::String getFileName() const;
     void paintHint (juce::Graphics&) const;
     void paintFileName (juce::Graphics&) const;
 

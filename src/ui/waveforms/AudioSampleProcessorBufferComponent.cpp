@@ -27,6 +27,9 @@ void AudioSampleProcessorBufferComponent::setConnectedModule (Processor* newModu
     if (module != nullptr)
         module->addChangeListener (this);
 
+    if (auto* player = getPlayer())
+        player->lookForMissingFile();
+
     updateFromSource();
 }
 
