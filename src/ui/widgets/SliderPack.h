@@ -13,6 +13,7 @@ namespace orva
     A drag draws values across the row, with the right button a straight line, and a double-click sets the default value, with
     Shift everywhere. Each of them is one step to undo. The bar that is in use flashes. */
 class SliderPack : public juce::Component,
+                   public juce::SettableTooltipClient,
                    public juce::Slider::Listener,
                    public SafeChangeListener,
                    private SliderPackData::EditListener,
