@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 #include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
@@ -7,54 +8,50 @@
 namespace orva
 {
 
-/** A snapshot of the modules below a root, the root first, each parent before its children.
-
-    The tree is locked only while the snapshot is taken, so never take one on the audio thread or with the audio lock held.
-    Modules that have gone since are skipped. */
-class ProcessorSnapshot
-{
-public:
-    explicit ProcessorSnapshot (Processor* root);
-
-    struct Entry
-    {
-        WeakReference<Processor> processor;
-        int depth;    // 0 for the root
-    };
-
-    const std::vector<Entry>& getEntries() const noexcept    { return entries; }
-
-private:
-    void collect (Processor*, int depth);
-
-    std::vector<Entry> entries;
-};
+/** Calls the function with each module below a root, the root first, each parent before its children, and how far below the root it is.
+    The tree is locked meanwhile. */
+void forEachProcessor (Processor* root, const std::function<void (Processor&, int depth)>&);
 
 /** The controller's root chain as a module; none while there is no root. */
 Processor* getRootProcessor (MainController*);
 
-/** Walks the modules of one type. */
+/** Walks the modules of one type. The tree is locked only while they are collected, so never begin on the audio thread or with the audio
+    lock held. Modules that have gone since are skipped. */
 template <class ModuleType>
 class Processor::Iterator
 {
 public:
-    explicit Iterator (Processor* root) : snapshot (root) {}
+    explicit Iterator (Processor* root)
+    {
+        forEachProcessor (root, [this] (Processor& p, int depth)
+        {
+            if (auto* module = dynamic_cast<ModuleType*> (&p))
+                entries.push_back ({ &p, module, depth });
+        });
+    }
 
     /** None at the end. */
     ModuleType* getNextProcessor()
     {
-        while (next < snapshot.getEntries().size())
-            if (auto* module = dynamic_cast<ModuleType*> (snapshot.getEntries()[next++].processor.get()))
-                return module;
+        while (next < entries.size())
+            if (const auto& entry = entries[next++]; entry.processor != nullptr)
+                return entry.module;
 
         return nullptr;
     }
 
     /** How far below the root the module is that was returned last. */
-    int getHierarchyForCurrentProcessor() const noexcept    { return next > 0 ? snapshot.getEntries()[next - 1].depth : 0; }
+    int getHierarchyForCurrentProcessor() const noexcept    { return next > 0 ? entries[next - 1].depth : 0; }
 
 private:
-    const ProcessorSnapshot snapshot;
+    struct Entry
+    {
+        WeakReference<Processor> processor;
+        ModuleType* module;
+        int depth;
+    };
+
+    std::vector<Entry> entries;
     size_t next = 0;
 };
 
