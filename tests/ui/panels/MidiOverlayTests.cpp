@@ -114,7 +114,27 @@ TEST_CASE ("MIDI overlays: files are dropped in and dragged out, and a click mov
     file.deleteFile();
     REQUIRE (f.player->getCurrentSequence() != nullptr);
     CHECK (countNotes (*f.player) == 1);
-    REQUIRE (waitUntil ([&] { juce::StringArray files; auto mayMove = true; return target.shouldDropFilesWhenDraggedExternally ({ {}, &target, {} }, files, mayMove) && juce::File (files[0]).existsAsFile(); }));
+
+    // The one that is chosen is dragged out, not the one that was loaded last.
+    const auto countDraggedNotes = [&]
+    {
+        juce::StringArray files;
+        auto mayMove = true;
+        REQUIRE (target.shouldDropFilesWhenDraggedExternally ({ {}, &target, {} }, files, mayMove));
+        juce::FileInputStream input { juce::File (files[0]) };
+        juce::MidiFile dragged;
+        REQUIRE (dragged.readFrom (input));
+        const auto* notes = dragged.getTrack (0);
+        return std::count_if (notes->begin(), notes->end(), [] (auto* event) { return event->message.isNoteOn(); });
+    };
+
+    OrvaMidiSequence::Ptr empty = new OrvaMidiSequence();
+    empty->createEmptyTrack();
+    f.player->addSequence (empty, false);
+    CHECK (countDraggedNotes() == 1);
+    f.player->setAttribute (MidiPlayer::CurrentSequence, 2.0f, juce::sendNotificationSync);
+    CHECK (countDraggedNotes() == 0);
+    f.player->setAttribute (MidiPlayer::CurrentSequence, 1.0f, juce::sendNotificationSync);
 
     // One that can't be taken says why.
     auto& shown = static_cast<ScriptedPrompt&> (f.instance.getUserPrompt()).shown;

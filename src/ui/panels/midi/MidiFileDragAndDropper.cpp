@@ -10,7 +10,7 @@
 namespace orva
 {
 
-MidiFileDragAndDropper::MidiFileDragAndDropper (MidiPlayer& p) : MidiPlayerBaseType (&p), sequence (p.getCurrentSequence())
+MidiFileDragAndDropper::MidiFileDragAndDropper (MidiPlayer& p) : MidiPlayerBaseType (&p)
 {
     setColour (WidgetColourIds::backgroundColourId, juce::Colour (0x11000000));
     setColour (WidgetColourIds::textColourId, juce::Colours::white);
@@ -20,12 +20,6 @@ MidiFileDragAndDropper::MidiFileDragAndDropper (MidiPlayer& p) : MidiPlayerBaseT
 MidiFileDragAndDropper::~MidiFileDragAndDropper()
 {
     draggedFile.deleteFile();
-}
-
-void MidiFileDragAndDropper::sequenceLoaded (OrvaMidiSequence::Ptr newSequence)
-{
-    sequence = newSequence;
-    repaint();
 }
 
 void MidiFileDragAndDropper::setHovered (bool shouldBeHovered)
@@ -46,7 +40,7 @@ void MidiFileDragAndDropper::paint (juce::Graphics& g)
 
     g.setColour (findColour (WidgetColourIds::textColourId));
     g.setFont (getFont());
-    g.drawText (sequence != nullptr ? "Drop new MIDI file or drag Content" : "Drop MIDI file here", getLocalBounds(), juce::Justification::centred);
+    g.drawText (getSequence() != nullptr ? "Drop new MIDI file or drag Content" : "Drop MIDI file here", getLocalBounds(), juce::Justification::centred);
 }
 
 void MidiFileDragAndDropper::mouseDown (const juce::MouseEvent& e)
@@ -119,6 +113,7 @@ void MidiFileDragAndDropper::dragSequence()
     if (getPlayer() == nullptr)
         return;
 
+    const auto sequence = getSequence();
     juce::Image image (juce::Image::ARGB, getWidth(), getHeight(), true);
 
     {
@@ -136,12 +131,12 @@ void MidiFileDragAndDropper::dragSequence()
 
 bool MidiFileDragAndDropper::shouldDropFilesWhenDraggedExternally (const SourceDetails&, juce::StringArray& files, bool& canMoveFiles)
 {
+    const auto sequence = getSequence();
+
     if (sequence == nullptr)
         return false;
 
-    if (auto* player = getPlayer())
-        player->storeRecordings();
-
+    getPlayer()->storeRecordings();
     draggedFile.deleteFile();
     draggedFile = sequence->writeToTempFile();
     files.add (draggedFile.getFullPathName());

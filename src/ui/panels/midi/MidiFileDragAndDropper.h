@@ -19,8 +19,9 @@ public:
     ~MidiFileDragAndDropper() override;
 
     int getPreferredHeight() const override                                 { return 40; }
-    void sequenceLoaded (OrvaMidiSequence::Ptr) override;
-    void sequencesCleared() override                                        { sequenceLoaded (nullptr); }
+    void sequenceLoaded (OrvaMidiSequence::Ptr) override                    { repaint(); }
+    void sequencesCleared() override                                        { repaint(); }
+    void sequenceIndexChanged() override                                    { repaint(); }
 
     void paint (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;
@@ -46,7 +47,9 @@ private:
     void load (const juce::String& reference);
     void dragSequence();
 
-    OrvaMidiSequence::Ptr sequence;
+    /** The one that is selected now; null for none. */
+    OrvaMidiSequence::Ptr getSequence() const                               { return getPlayer() != nullptr ? getPlayer()->getCurrentSequence() : nullptr; }
+
     juce::File draggedFile;         // whoever got it may still read it
     bool isHovered = false;
 };
