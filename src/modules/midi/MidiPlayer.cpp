@@ -77,8 +77,7 @@ void MidiPlayer::setPosition (float position)
 {
     useCurrentSequence ([&] (OrvaMidiSequence& sequence)
     {
-        const auto signature = sequence.getTimeSignature();
-        const auto tick = juce::jlimit (signature.loopStart, signature.loopEnd, static_cast<double> (position)) * sequence.getLengthInTicks();
+        const auto tick = sequence.getLoopInTicks().clipValue (sequence.findTick (position));
 
         if (std::isfinite (tick))
             changeTransport ([tick] (Transport& t) { t.tick = tick; });
@@ -191,7 +190,7 @@ bool MidiPlayer::record (int timestamp)
     if (before.state != PlayState::Record)
     {
         auto start = before.state == PlayState::Stop ? 0.0 : before.tick;
-        useCurrentSequence ([&] (OrvaMidiSequence& s) { start = juce::jmax (start, s.getTimeSignature().loopStart * s.getLengthInTicks()); });
+        useCurrentSequence ([&] (OrvaMidiSequence& s) { start = juce::jmax (start, s.getLoopInTicks().getStart()); });
         recorder.begin (getRecordingTarget(), start);
     }
 
@@ -207,7 +206,7 @@ MidiRecorder::Target MidiPlayer::getRecordingTarget() const noexcept
 
 double MidiPlayer::limitToLoop (double tick) const noexcept
 {
-    useCurrentSequence ([&tick] (OrvaMidiSequence& s) { tick = juce::jmin (tick, s.getTimeSignature().loopEnd * s.getLengthInTicks()); });
+    useCurrentSequence ([&tick] (OrvaMidiSequence& s) { tick = juce::jmin (tick, s.getLoopInTicks().getEnd()); });
     return tick;
 }
 
@@ -282,10 +281,8 @@ void MidiPlayer::playSequence (OrvaMidiSequence& sequence, const Transport& now,
     if (now.state == PlayState::Stop)
         return goOn (-1.0, 0);      // a position that was set while it is stopped
 
-    const auto signature = sequence.getTimeSignature();
-    const auto length = sequence.getLengthInTicks();
-    const auto loopStart = signature.loopStart * length, loopEnd = signature.loopEnd * length;
-    const auto loopLength = loopEnd - loopStart;
+    const auto loop = sequence.getLoopInTicks();
+    const auto loopStart = loop.getStart(), loopEnd = loop.getEnd(), loopLength = loop.getLength();
 
     if (! (loopLength > 0.0))
         return;

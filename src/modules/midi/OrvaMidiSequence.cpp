@@ -238,6 +238,19 @@ double OrvaMidiSequence::getLengthInTicks() const
     return getLength();
 }
 
+double OrvaMidiSequence::findTick (double position) const
+{
+    const auto length = getLengthInTicks();
+    const auto tick = position * length, wholeTick = std::round (tick);
+    return std::abs (tick - wholeTick) < length * std::numeric_limits<float>::epsilon() ? wholeTick : tick;
+}
+
+juce::Range<double> OrvaMidiSequence::getLoopInTicks() const
+{
+    const auto signature = getTimeSignature();
+    return { findTick (signature.loopStart), findTick (signature.loopEnd) };
+}
+
 int OrvaMidiSequence::getNumTracks() const
 {
     const Reading reading (lock);

@@ -74,6 +74,11 @@ public:
     double getLengthInTicks() const;
     double getLengthInQuarters() const              { return getLengthInTicks() / ticksPerQuarter; }
 
+    /** The tick at a part of the length. Most parts come as floats, which lie beside the bar line that is meant: so close to a whole tick it is
+        that one, or the note there would be left out. */
+    double findTick (double position) const;
+    juce::Range<double> getLoopInTicks() const;
+
     //==============================================================================
     int getNumTracks() const;
     int getCurrentTrackIndex() const noexcept       { return currentTrackIndex; }
