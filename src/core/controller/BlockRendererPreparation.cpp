@@ -32,7 +32,7 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
 {
     const ScopedPause pause (*this);
 
-    uptime = getUptime();
+    uptime = renderedTime = getUptime();
     numAhead = 0;
     hasBegun = false;
     hostSampleRate = newSampleRate > 0.0 ? newSampleRate : 0.0;     // NaN isn't even equal to itself, and modules compare their rates

@@ -121,6 +121,35 @@ TEST_CASE ("block step: the ends of notes survive silent blocks")
     CHECK (events[3].event.getEventId() == events[1].event.getEventId());
 }
 
+TEST_CASE ("block step: after a silence no block takes longer than it may, and the sound is where it would be without it")
+{
+    constexpr int size = 512;       // 10 ms, of which a step through the silence takes all
+    PlayingInstance instance (size);
+    instance.root.millisecondsToSkip = 10;
+    juce::AudioBuffer<float> audio (2, size);
+    juce::MidiBuffer midi;
+    std::vector<bool> isSilent;
+
+    for (int block = 0; block < 20; ++block)
+    {
+        std::optional<SuspendHelpers::ScopedTicket> silence;
+
+        if (block >= 1 && block < 11)
+            silence.emplace (&instance);
+
+        const auto numBefore = instance.root.numRendered;
+        instance.renderBlock (audio, midi);
+        isSilent.push_back (audio.getMagnitude (0, size) == 0.0f);
+        CHECK (instance.root.numRendered - numBefore <= 2048 + size);
+
+        if (! isSilent.back())
+            CHECK (audio.getSample (0, size - 1) == static_cast<float> (size * (block + 1) - 1));
+    }
+
+    CHECK (isSilent[11]);
+    CHECK_FALSE (isSilent[12]);
+}
+
 TEST_CASE ("block step: a note that was played twice, and ends twice while the instrument is silent, leaves no key down")
 {
     PlayingInstance instance;
