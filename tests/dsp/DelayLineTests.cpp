@@ -49,6 +49,14 @@ TEST_CASE ("a delay line delays by what it can hold")
     line.setDelayTimeSeconds (0.01);
     ramp.skip (line, 1000);
     CHECK (ramp.next (line) == 480.0f);
+
+    for (const auto& [rate, longest] : { std::pair (96000.0, 8191.0f), std::pair (44100.0, 4095.0f) })
+    {
+        line.prepareToPlay (rate);
+        line.setDelayTimeSeconds (1.0);
+        ramp.skip (line, 10000);
+        CHECK (ramp.next (line) == longest);
+    }
 }
 
 TEST_CASE ("a new delay time is crossfaded in, and the latest request during a crossfade follows it")

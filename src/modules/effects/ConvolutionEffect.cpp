@@ -4,7 +4,6 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
-#include "dsp/RateFactor.h"
 #include "dsp/convolution/ImpulseResponse.h"
 
 namespace orva
@@ -222,6 +221,10 @@ void ConvolutionEffect::prepareToPlay (double newSampleRate, int samplesPerBlock
 
     wetBuffer.setSize (2, juce::jmax (samplesPerBlock, wetBuffer.getNumSamples()));
     convolution.prepare (newSampleRate);
+
+    for (auto& line : predelayLines)
+        line.prepareToPlay (newSampleRate);
+
     updatePredelay();
     clearTail();
 
@@ -234,10 +237,8 @@ void ConvolutionEffect::prepareToPlay (double newSampleRate, int samplesPerBlock
 
 void ConvolutionEffect::updatePredelay() noexcept
 {
-    const auto samples = juce::jmin (predelay * 0.001 * getSampleRate(), 4095.0 * getRateFactor (getSampleRate()));
-
     for (auto& line : predelayLines)
-        line.setDelayTimeSamples (samples);
+        line.setDelayTimeSeconds (predelay * 0.001);
 }
 
 void ConvolutionEffect::clearPredelay() noexcept

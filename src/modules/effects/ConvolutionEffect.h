@@ -89,7 +89,7 @@ private:
     // Audio thread
     juce::AudioBuffer<float> wetBuffer { 2, 0 };
     GainSmoother drySmoother, wetSmoother;
-    std::array<DelayLine<16384, juce::DummyCriticalSection>, 2> predelayLines;
+    std::array<DelayLine<4096, juce::DummyCriticalSection>, 2> predelayLines;
     bool isWetSounding = false;
 
     std::unique_ptr<LoadingThread> loadingThread;   // ends before all that it uses

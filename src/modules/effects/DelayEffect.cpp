@@ -131,6 +131,9 @@ void DelayEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
     if (newSampleRate <= 0.0 || samplesPerBlock <= 0)
         return;
 
+    for (auto& side : sides)
+        side.line.prepareToPlay (newSampleRate);
+
     timesChanged = true;
     endRest();
 }

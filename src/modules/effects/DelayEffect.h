@@ -15,7 +15,7 @@ class DelayEffect : public MasterEffectProcessor,
 public:
     enum Parameters
     {
-        DelayTimeLeft = 0,    // ms, or an index into the TempoSyncTable; at most 65535 samples at 44.1 or 48 kHz
+        DelayTimeLeft = 0,    // ms, or an index into the TempoSyncTable; at most 5.4 seconds
         DelayTimeRight,
         FeedbackLeft,         // 0 ... 1
         FeedbackRight,

@@ -7,7 +7,7 @@
 namespace orva::ScriptingDsp
 {
 
-/** "delay": up to 65535 samples; a new time is crossfaded in. */
+/** "delay": up to 65535 samples at 44.1 and 48 kHz; a new time is crossfaded in. */
 class Delay : public CoreModule
 {
 public:
