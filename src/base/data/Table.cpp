@@ -55,13 +55,13 @@ void createCurve (const juce::Array<GraphPoint>& points, juce::Path& p)
     p.closeSubPath();
 }
 
-/** Reads the curve's height at every whole x. */
+/** Reads the curve's height at every whole x, and at its end. */
 std::vector<float> sampleCurve (const juce::Array<GraphPoint>& points, int numValues)
 {
     juce::Path curve;
     createCurve (points, curve);
 
-    std::vector<float> values ((size_t) numValues, 1.0f);
+    std::vector<float> values ((size_t) numValues + 1, 1.0f);
     juce::PathFlatteningIterator line (curve, juce::AffineTransform::scale ((float) numValues, 1.0f));
 
     // The outline runs from left to right along the curve, and turns back only at the bottom.
@@ -69,7 +69,7 @@ std::vector<float> sampleCurve (const juce::Array<GraphPoint>& points, int numVa
     {
         const auto slope = line.x2 > line.x1 ? (line.y2 - line.y1) / (line.x2 - line.x1) : 0.0f;
 
-        for (auto i = (int) std::ceil (juce::jmax (0.0f, line.x1)); i < numValues && (float) i <= line.x2; ++i)
+        for (auto i = (int) std::ceil (juce::jmax (0.0f, line.x1)); i <= numValues && (float) i <= line.x2; ++i)
             values[(size_t) i] = 1.0f - ((float) i == line.x2 ? line.y2 : line.y1 + slope * ((float) i - line.x1));
     }
 

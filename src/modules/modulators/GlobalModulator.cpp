@@ -102,11 +102,6 @@ void GlobalModulator::loadFromValueTree (const juce::ValueTree& tree)
 }
 
 //==============================================================================
-static int toTableIndex (float value) noexcept
-{
-    return value > 0.0f ? static_cast<int> (juce::jmin (value, 1.0f) * 127.0f) : 0;
-}
-
 float GlobalModulator::shape (float value) const noexcept
 {
     if (useTable)
@@ -131,7 +126,7 @@ float GlobalModulator::follow (GlobalModulatorContainer::SharedValue source, con
 
 float GlobalModulator::followForNote (GlobalModulatorContainer::SharedValue source, const Modulation& reader) noexcept
 {
-    showTablePosition (static_cast<float> (toTableIndex (source.value)) / 127.0f);
+    showTablePosition (source.value);
     return follow (source, reader);
 }
 
