@@ -1,4 +1,5 @@
 #include "dsp/mda/MdaDegrade.h"
+#include "dsp/RateFactor.h"
 
 namespace orva
 {
@@ -16,6 +17,10 @@ void mdaDegrade::setParameter (int index, float value)
     const auto tenTo = [] (float exponent) { return std::pow (10.0f, exponent); };
 
     holdPeriod = static_cast<int> (std::exp (std::abs (values[Rate] - 0.5f) * 18.0f));
+
+    if (holdPeriod > 1 && sampleRate > 0.0)
+        holdPeriod = juce::jmax (1, juce::roundToInt (holdPeriod * getRateFactor (sampleRate)));
+
     isSumming = values[Rate] > 0.5f;
     clip = tenTo (1.5f * values[Headroom] - 1.5f);
 
@@ -102,8 +107,6 @@ void mdaDegrade::processReplacing (const float* const* inputs, float* const* out
     {
         if (! std::isfinite (channel.stages[7] + channel.sum))
             channel = {};
-        else if (std::abs (channel.stages[0]) < 1.0e-10f)
-            channel.stages = {};
     }
 }
 

@@ -1,4 +1,5 @@
 #include "dsp/mda/MdaLimiter.h"
+#include "dsp/RateFactor.h"
 
 namespace orva
 {
@@ -14,13 +15,14 @@ void mdaLimiter::setParameter (int index, float value)
         values[static_cast<size_t> (index)] = value;
 
     const auto tenTo = [] (float exponent) { return std::pow (10.0f, exponent); };
+    const auto inTime = [this] (double step) { return sampleRate > 0.0 ? static_cast<float> (1.0 - std::pow (1.0 - step, 1.0 / getRateFactor (sampleRate))) : 0.0f; };
 
     isSoft = values[Knee] > 0.5f;
     softThreshold = tenTo (1.0f - 2.0f * values[Threshold]);
     hardThreshold = tenTo (2.0f * values[Threshold] - 2.0f);
     trim = tenTo (2.0f * values[Output] - 1.0f);
-    release = tenTo (-3.0f * values[Release] - 2.0f);
-    attack = tenTo (-2.0f * values[Attack]);
+    release = inTime (tenTo (-3.0f * values[Release] - 2.0f));
+    attack = inTime (tenTo (-2.0f * values[Attack]));
 }
 
 void mdaLimiter::reset()
