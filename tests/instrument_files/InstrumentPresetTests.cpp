@@ -115,7 +115,9 @@ TEST_CASE ("preset.xml: mistakes are told with their line")
         { start + "<Processor Type=\"SineSynth\" ID=\"Sine\"><RoutingMatrix Channel0=\"0\" Send0=\"1\"/></Processor>\n" + end, "preset.xml: line 5: \"Sine\" doesn't send: only a RouteFX does" },
         { start + "</ChildProcessors><RoutingMatrix NumSourceChannels=\"4\" Channel0=\"4\"/><ChildProcessors>\n" + end, "preset.xml: line 5: \"Small\" can't play to channel 4: there are only 0 to 3" },
 
-        // The controls of modules that are no scripts
+        // The controls of scripts, and of other modules
+        { start + "<Processor Type=\"MidiProcessorChain\" ID=\"Midi Processor\"><ChildProcessors><Processor Type=\"ScriptProcessor\" ID=\"Split\"><Content><Control id=\"Key\" value=\"36\"/></Content>"
+                  "</Processor></ChildProcessors></Processor>\n" + end, "preset.xml: line 5: The control \"Key\" of a script needs its type" },
         { start + "<Processor Type=\"MidiProcessorChain\" ID=\"Midi Processor\"><ChildProcessors><Processor Type=\"ChannelFilter\" ID=\"Filter\"><Content><Control id=\"channel\" value=\"2\"/></Content>"
                   "</Processor></ChildProcessors></Processor>\n" + end, "preset.xml: line 5: ChannelFilter has no control \"channel\"" },
         { start + "<Processor Type=\"MidiProcessorChain\" ID=\"Midi Processor\"><ChildProcessors><Processor Type=\"ChannelFilter\" ID=\"Filter\" channelNumbr=\"2\"/></ChildProcessors></Processor>\n" + end,

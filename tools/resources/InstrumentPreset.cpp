@@ -230,6 +230,12 @@ private:
 
     void completeControls (const juce::ValueTree& controls, Processor& module)
     {
+        // Only the script itself knows what it will declare.
+        if (dynamic_cast<JavascriptProcessor*> (&module) != nullptr)
+            for (const auto& control : controls)
+                if (! control.hasProperty ("type"))
+                    tell (control, "id", "The control " + control["id"].toString().quoted() + " of a script needs its type, too, such as type=\"ScriptSlider\"");
+
         if (controls.getNumChildren() == 0 || ! hasControls (module))
             return;
 

@@ -100,7 +100,7 @@ try
 
     for (const auto& line : juce::StringArray::fromLines (plugin.getCodeHandler().getConsoleDocument().getAllContent()))
     {
-        if (line.contains ("! "))
+        if (line.startsWith ("! ") || line.contains (":! "))
             hasErrors = true;       // printed already
         else if (line.isNotEmpty())
             std::cout << line.trim() << std::endl;

@@ -1,4 +1,5 @@
 #include "base/data/Table.h"
+#include "base/debug/ScriptComplaint.h"
 #include "base/checked/CheckedInput.h"
 #include "base/data/FloatSanitizers.h"
 
@@ -164,7 +165,7 @@ void Table::moveGraphPoint (int index, GraphPoint point)
     const juce::ScopedLock sl (lock);
 
     if (! juce::isPositiveAndBelow (index, graphPoints.size()))
-        return;
+        return ScriptComplaint::add ([&] { return "This table has only the points 0 to " + juce::String (graphPoints.size() - 1); });
 
     auto& moved = graphPoints.getReference (index);
     const auto isAtEnd = index == 0 || index == graphPoints.size() - 1;
@@ -205,7 +206,7 @@ void Table::restoreData (const juce::String& text)
     juce::MemoryBlock data;
 
     if (! checked::decodeBase64 (text, data) || data.isEmpty() || data.getSize() > mostPoints * sizeof (GraphPoint))
-        return;
+        return ScriptComplaint::add ([] { return "This text holds no table"; });
 
     const auto numPoints = (int) (data.getSize() / sizeof (GraphPoint));
     setGraphPoints (juce::Array<GraphPoint> (static_cast<const GraphPoint*> (data.getData()), numPoints));

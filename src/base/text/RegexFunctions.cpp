@@ -1,4 +1,5 @@
 #include "base/text/RegexFunctions.h"
+#include "base/debug/ScriptComplaint.h"
 
 #include <regex>
 
@@ -23,6 +24,9 @@ public:
 
         if (! isValid)
             isValid = needsRecursion = compile (text, std::regex::ECMAScript);
+
+        if (! isValid)
+            ScriptComplaint::add ([&] { return source.quoted() + " is no regular expression"; });
     }
 
     bool canMatch (const std::string& text) const noexcept

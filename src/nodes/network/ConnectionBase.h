@@ -41,7 +41,6 @@ public:
 
     juce::Identifier getObjectName() const override         { return "Connection"; }
     bool objectExists() const override;
-    bool objectDeleted() const override                     { return ! objectExists(); }
 
 protected:
     /** Finds the parameter that the tree names. */

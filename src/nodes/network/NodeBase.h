@@ -139,7 +139,6 @@ public:
 
     juce::Identifier getObjectName() const override             { return PropertyIds::Node; }
     bool objectExists() const override                          { return isInNetwork; }
-    bool objectDeleted() const override                         { return ! isInNetwork; }
 
 protected:
     /** A property of the node itself has changed. Comes on the thread that changes it, inside an edit. */

@@ -122,7 +122,6 @@ public:
 
     juce::Identifier getObjectName() const override             { return PropertyIds::Parameter; }
     bool objectExists() const override                          { return node != nullptr; }
-    bool objectDeleted() const override                         { return node == nullptr; }
 
 protected:
     /** For a parameter whose value isn't the property "Value" of its tree. */

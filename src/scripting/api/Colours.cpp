@@ -68,7 +68,7 @@ Colours::Colours()  : ApiClass (static_cast<int> (std::size (namedColours)))
     addFunction ("withAlpha", api<&Colours::withAlpha>);
 }
 
-int Colours::withAlpha (int colour, double alpha) const
+int Colours::withAlpha (int colour, Within<0, 1, double> alpha) const
 {
     const auto a = static_cast<float> (alpha);
     const auto level = a >= 1.0f ? 255u : a > 0.0f ? static_cast<juce::uint32> (a * 255.996f) : 0u;   // 0 for what is no number

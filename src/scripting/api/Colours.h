@@ -14,7 +14,7 @@ public:
     juce::Identifier getObjectName() const override     { return "Colours"; }
 
     /** The same colour with another opacity, from 0 to 1. The result is a signed 32-bit number. */
-    int withAlpha (int colour, double alpha) const;
+    int withAlpha (int colour, Within<0, 1, double> alpha) const;
 };
 
 } // namespace orva::ScriptingApi

@@ -60,7 +60,7 @@ public:
     double getSemitonesFromPitchRatio (double ratio) const;
 
     /** "C3" is note 60. An empty text, or -1, for what is no note. */
-    juce::String getMidiNoteName (int noteNumber) const;
+    juce::String getMidiNoteName (Within<0, 127> noteNumber) const;
     int getMidiNoteFromName (const juce::String& name) const;
 
     juce::String doubleToString (double value, int numDecimalPlaces) const;
@@ -75,7 +75,7 @@ public:
     /** Of preloaded samples, in megabytes. */
     double getMemoryUsage() const;
     void setAllowDuplicateSamples (bool shouldBeAllowed);
-    double getMasterPeakLevel (int channel) const;
+    double getMasterPeakLevel (Within<0, 1> channel) const;
     double getPreloadProgress() const;
     juce::String getPreloadMessage() const;
 
@@ -87,8 +87,8 @@ public:
     int isControllerUsedByAutomation (int controller) const;
     bool isMpeEnabled() const;
 
-    void setKeyColour (int noteNumber, int colour);
-    void setLowestKeyToDisplay (int noteNumber);
+    void setKeyColour (Within<0, 127> noteNumber, int colour);
+    void setLowestKeyToDisplay (Within<0, 127> noteNumber);
     void showErrorMessage (const juce::String& message, bool isCritical);
     void showMessage (const juce::String& message);
     void showYesNoWindow (const juce::String& title, const juce::String& message, const juce::var& callback);

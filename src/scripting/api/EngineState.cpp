@@ -45,7 +45,7 @@ int Engine::getNumVoices() const
     return root != nullptr ? root->countActiveVoices() : 0;
 }
 
-double Engine::getMasterPeakLevel (int channel) const
+double Engine::getMasterPeakLevel (Within<0, 1> channel) const
 {
     const auto* root = getController().getMainSynthChain();
     return root != nullptr ? root->displayLevels[channel == 0 ? 1 : 3].get() : 0.0;
@@ -121,12 +121,12 @@ bool Engine::isMpeEnabled() const
 }
 
 //==============================================================================
-void Engine::setKeyColour (int noteNumber, int colour)
+void Engine::setKeyColour (Within<0, 127> noteNumber, int colour)
 {
     getController().getKeyboardState().setColourForKey (noteNumber, juce::Colour (static_cast<juce::uint32> (colour)));
 }
 
-void Engine::setLowestKeyToDisplay (int noteNumber)
+void Engine::setLowestKeyToDisplay (Within<0, 127> noteNumber)
 {
     getController().getKeyboardState().setLowestKeyToDisplay (noteNumber);
 }

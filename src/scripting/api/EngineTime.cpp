@@ -78,7 +78,7 @@ double Engine::getFrequencyForMidiNoteNumber (int noteNumber) const     { return
 double Engine::getPitchRatioFromSemitones (double semitones) const      { return std::exp2 (semitones / 12.0); }
 double Engine::getSemitonesFromPitchRatio (double ratio) const          { return 1200.0 * std::log2 (ratio); }
 
-juce::String Engine::getMidiNoteName (int noteNumber) const
+juce::String Engine::getMidiNoteName (Within<0, 127> noteNumber) const
 {
     return getNoteName (noteNumber);
 }

@@ -92,7 +92,10 @@ juce::var FileSystem::findFiles (const juce::var& folder, const juce::String& wi
     const auto* start = ScriptingObjects::getFileObject (folder);
 
     if (start == nullptr || ! start->isDirectory())
+    {
+        reportObjectError ([&] { return "There is no folder " + (start != nullptr ? start->file.getFullPathName() : folder.toString()); });
         return files;
+    }
 
     const auto* script = getScriptProcessor()->asJavascriptProcessor();
     const auto* engine = script != nullptr ? script->getScriptEngine() : nullptr;

@@ -2,9 +2,8 @@
 
 #include <array>
 #include <atomic>
-#include "base/events/OrvaEvent.h"
 #include "scripting/ScriptingNames.h"
-#include "scripting/engine/api/ApiClass.h"
+#include "scripting/api/EventFunctions.h"
 #include "scripting/engine/api/ScriptingObject.h"
 
 namespace orva::ScriptingApi
@@ -15,7 +14,7 @@ namespace orva::ScriptingApi
     The script module sets the event before each callback and clears it afterwards. Only the thread that has set it sees it.
     Without an event, getters give 0 and setters do nothing. */
 class Message : public ScriptingObject,
-                public ApiClass
+                public ApiHelpers::EventFunctions<Message, ApiClass>
 {
 public:
     using Ptr = juce::ReferenceCountedObjectPtr<Message>;
@@ -33,37 +32,19 @@ public:
     void clearEvent() noexcept                                  { thread = nullptr; }
 
     //==============================================================================
-    void setNoteNumber (int newNumber);
-    void setVelocity (int newVelocity);
-    void setControllerNumber (int newNumber);
+    void setNoteNumber (Within<0, 127> newNumber);
+    void setControllerNumber (Within<0, 127> newNumber);
     void setControllerValue (int newValue);
 
-    /** Pitch bend is 128 and aftertouch 129; undefined for an event that is no controller. */
+    /** Undefined for an event that is no controller. */
     juce::var getControllerNumber() const;
     juce::var getControllerValue() const;
 
     bool isProgramChange() const;
     int getProgramChangeNumber() const;
-    int getNoteNumber() const;
-    int getVelocity() const;
-
-    void ignoreEvent (bool shouldBeIgnored);
     void delayEvent (int numSamples);
-
-    int getEventId() const;
-    int getChannel() const;
-    void setChannel (int newChannel);
-    int getGain() const;
-    void setGain (int decibels);
-    int getTransposeAmount() const;
-    void setTransposeAmount (int semitones);
-    int getCoarseDetune() const;
-    void setCoarseDetune (int semitones);
-    int getFineDetune() const;
-    void setFineDetune (int cents);
-    int getTimestamp() const;
     int getStartOffset() const;
-    void setStartOffset (int numSamples);
+    void setStartOffset (Within<0, 0xffff> numSamples);
 
     /** Copies the event into a message holder. */
     void store (const juce::var& messageHolder) const;
@@ -73,20 +54,25 @@ public:
     bool isArtificial() const;
 
 private:
+    friend EventFunctions;
+
     void setEvents (OrvaEvent* newWritable, const OrvaEvent* newReadable) noexcept;
     bool hasEvent() const noexcept      { return thread.load (std::memory_order_relaxed) == juce::Thread::getCurrentThreadId(); }
+
+    void checkKind (bool isRight, const char* callback, const char* caller = __builtin_FUNCTION()) const noexcept;
 
     /** An empty one when there is none. */
     const OrvaEvent& getEvent() const noexcept;
 
+    /** Null when there is none to change, which the caller is told. */
+    OrvaEvent* getWritableEvent (const char* caller = __builtin_FUNCTION()) const noexcept;
+
     template <typename Change>
-    void change (Change&& changeEvent) noexcept
+    void change (Change&& changeEvent, const char* caller = __builtin_FUNCTION()) noexcept
     {
-        if (auto* event = getWritableEvent())
+        if (auto* event = getWritableEvent (caller))
             changeEvent (*event);
     }
-
-    OrvaEvent* getWritableEvent() const noexcept    { return hasEvent() ? writable : nullptr; }
 
     std::atomic<juce::Thread::ThreadID> thread { nullptr };
     OrvaEvent* writable = nullptr;

@@ -23,12 +23,11 @@ public:
 
     juce::Identifier getObjectName() const override     { return "Sampler"; }
     bool objectExists() const override                  { return getModule() != nullptr; }
-    bool objectDeleted() const override                 { return getModule() == nullptr; }
 
     // Round robin, by groups from 1
     void enableRoundRobin (bool shouldCycle);
     void setActiveGroup (int group);
-    int getRRGroupsForMessage (int noteNumber, int velocity) const;
+    int getRRGroupsForMessage (Within<0, 127> noteNumber, Within<0, 127> velocity) const;
     void refreshRRMap();
     void setSortByRRGroup (bool shouldSort);
 
@@ -44,7 +43,7 @@ public:
     juce::var createListFromGUISelection()              { return {}; }
     juce::var createListFromScriptSelection();
     juce::var loadSampleForAnalysis (int selectionIndex);
-    bool isNoteNumberMapped (int noteNumber) const;
+    bool isNoteNumberMapped (Within<0, 127> noteNumber) const;
 
     // Sample maps
     void loadSampleMap (const juce::String& reference);

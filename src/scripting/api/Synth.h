@@ -77,7 +77,7 @@ public:
     int getNumPressedKeys() const           { return numPressedKeys; }
     bool isLegatoInterval() const           { return numPressedKeys != 1; }
     bool isSustainPedalDown() const         { return sustainPedalDown; }
-    bool isKeyDown (int noteNumber) const;
+    bool isKeyDown (Within<0, 127> noteNumber) const;
 
     /** 1, 2, 4 ... 32 ticks a whole note; 0 switches the clock off. */
     void setClockSpeed (int speed);
@@ -89,7 +89,7 @@ public:
     int getNumChildSynths() const;
     void setAttribute (int index, float value);
     double getAttribute (int index) const;
-    void setMacroControl (int macroNumber, float value);
+    void setMacroControl (int macroNumber, Within<0, 127, float> value);
     void setModulatorAttribute (int chain, int modulatorIndex, int attributeIndex, float value);
 
     /** These return a handle, which is empty when there is no such module. Most of them work in "onInit" and in control callbacks

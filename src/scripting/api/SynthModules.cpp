@@ -58,7 +58,7 @@ double Synth::getAttribute (int index) const
     return owner->getAttribute (index);
 }
 
-void Synth::setMacroControl (int macroNumber, float value)
+void Synth::setMacroControl (int macroNumber, Within<0, 127, float> value)
 {
     if (check (dynamic_cast<ModulatorSynthChain*> (owner) != nullptr, "setMacroControl() can only be called on ModulatorSynthChains")
          && check (macroNumber >= 1 && macroNumber <= MacroControlBroadcaster::numMacros, "macroIndex must be between 1 and 8!"))

@@ -308,7 +308,7 @@ private:
     void setPosition (int x, int y, int width, int height);
     void setTooltip (const juce::String&);
     void showControl (bool shouldBeVisible);
-    void addToMacroControl (int newMacroIndex)      { macroIndex = newMacroIndex; }
+    void addToMacroControl (Within<-1, 7> newMacroIndex) { macroIndex = newMacroIndex; }
     int getWidth() const                            { return getPropertyByIndex (PropertyIndex::width); }
     int getHeight() const                           { return getPropertyByIndex (PropertyIndex::height); }
     void setControlCallback (const juce::var& function);

@@ -133,6 +133,7 @@ void DspInstance::setParameter (int index, float newValue)
     if (! std::isfinite (newValue))
         return;
 
+    script::checkRange (index, 0, module->getNumParameters() - 1);
     const Lock l (lock);
 
     if (index < module->getNumParameters())
@@ -141,6 +142,7 @@ void DspInstance::setParameter (int index, float newValue)
 
 float DspInstance::getParameter (int index) const
 {
+    script::checkRange (index, 0, module->getNumParameters() - 1);
     const Lock l (lock);
     return module->getParameter (index);
 }

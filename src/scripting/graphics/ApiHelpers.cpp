@@ -128,7 +128,13 @@ juce::Justification getJustification (const juce::String& name, juce::Result* re
 //==============================================================================
 void checkKeys (const juce::var& object, const juce::StringArray& keys, const juce::String& owner)
 {
-    if (auto* members = ScriptComplaint::isListening() ? object.getDynamicObject() : nullptr)
+    if (! ScriptComplaint::isListening() || object.isVoid() || object.isUndefined())
+        return;
+
+    if (object.getDynamicObject() == nullptr)
+        ScriptComplaint::add ([&] { return owner + " takes an object, such as { \"" + keys[0] + "\": ... }"; });
+
+    if (auto* members = object.getDynamicObject())
         for (const auto& member : SharedProperties (*members).copy())
             if (const auto name = member.name.toString(); ! keys.contains (name))
                 ScriptComplaint::add ([&] { return owner + " has no " + name.quoted() + suggestName (name, keys); });

@@ -27,17 +27,17 @@ void MidiList::fill (int value)
     numSetValues = value == none ? 0 : static_cast<int> (values.size());
 }
 
-int MidiList::getValue (int index) const
+int MidiList::getValue (Within<0, 127> index) const
 {
-    return juce::isPositiveAndBelow (index, static_cast<int> (values.size())) ? values[static_cast<size_t> (index)].get() : none;
+    return juce::isPositiveAndBelow (index.number, static_cast<int> (values.size())) ? values[static_cast<size_t> (index.number)].get() : none;
 }
 
-void MidiList::setValue (int index, int value)
+void MidiList::setValue (Within<0, 127> index, int value)
 {
-    if (! juce::isPositiveAndBelow (index, static_cast<int> (values.size())))
+    if (! juce::isPositiveAndBelow (index.number, static_cast<int> (values.size())))
         return;
 
-    const int previous = std::exchange (values[static_cast<size_t> (index)], value);
+    const int previous = std::exchange (values[static_cast<size_t> (index.number)], value);
     numSetValues = numSetValues + (value != none) - (previous != none);
 }
 
@@ -65,7 +65,9 @@ void MidiList::restoreFromBase64String (const juce::String& text)
 {
     std::vector<int> restored (values.begin(), values.end());
     juce::MemoryOutputStream decoded (restored.data(), restored.size() * sizeof (int));
-    juce::Base64::convertFromBase64 (decoded, text);
+
+    if (! juce::Base64::convertFromBase64 (decoded, text))
+        reportObjectError ([] { return "This text holds no list"; });
 
     std::copy (restored.begin(), restored.end(), values.begin());
     numSetValues = static_cast<int> (values.size() - static_cast<size_t> (std::count (values.begin(), values.end(), none)));

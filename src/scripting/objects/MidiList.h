@@ -22,8 +22,8 @@ public:
     void fill (int value);
     void clear()                                        { fill (none); }
 
-    int getValue (int index) const;
-    void setValue (int index, int value);
+    int getValue (Within<0, 127> index) const;
+    void setValue (Within<0, 127> index, int value);
 
     /** How many entries have that value; 0 for every value while the list is empty. */
     int getValueAmount (int value) const;

@@ -27,7 +27,6 @@ public:
     Processor* getModuleToHandOn() const noexcept       { return const_cast<Processor*> (getModule()); }
 
     bool objectExists() const override      { return getModule() != nullptr; }
-    bool objectDeleted() const override     { return getModule() == nullptr; }
 
     juce::String getDebugName() const override;
     juce::String getDebugDataType() const override;

@@ -16,6 +16,8 @@ ScriptRoutingMatrix::ScriptRoutingMatrix (ProcessorWithScriptingContent* p, Proc
     addFunction ("removeConnection", api<&ScriptRoutingMatrix::removeConnection>);
     addFunction ("clear", api<&ScriptRoutingMatrix::clear>);
     addFunction ("getSourceGainValue", api<&ScriptRoutingMatrix::getSourceGainValue>);
+
+    change ([] (auto& m) { m.meteringEnabled = true; return true; });
 }
 
 const RoutableProcessor::MatrixData* ScriptRoutingMatrix::getMatrix() const
@@ -35,14 +37,22 @@ bool ScriptRoutingMatrix::change (Change&& change)
     return result;
 }
 
+static bool tellUnless (bool channelsExist)
+{
+    if (! channelsExist)
+        ScriptComplaint::add ([] { return "One of the channels doesn't exist: they count from 0"; });
+
+    return channelsExist;
+}
+
 bool ScriptRoutingMatrix::addConnection (int sourceChannel, int destinationChannel)
 {
-    return change ([=] (auto& matrix) { return matrix.addConnection (sourceChannel, destinationChannel); });
+    return change ([=] (auto& matrix) { return tellUnless (matrix.addConnection (sourceChannel, destinationChannel)); });
 }
 
 bool ScriptRoutingMatrix::removeConnection (int sourceChannel, int destinationChannel)
 {
-    return change ([=] (auto& matrix) { return matrix.removeConnection (sourceChannel, destinationChannel); });
+    return change ([=] (auto& matrix) { return tellUnless (matrix.removeConnection (sourceChannel, destinationChannel)); });
 }
 
 void ScriptRoutingMatrix::clear()
@@ -60,7 +70,7 @@ void ScriptRoutingMatrix::clear()
 float ScriptRoutingMatrix::getSourceGainValue (int channel) const
 {
     const auto* matrix = getMatrix();
-    return matrix != nullptr && juce::isPositiveAndBelow (channel, matrix->getNumSourceChannels()) ? matrix->sourceLevels[static_cast<size_t> (channel)].get() : 0.0f;
+    return matrix != nullptr && tellUnless (juce::isPositiveAndBelow (channel, matrix->getNumSourceChannels())) ? matrix->sourceLevels[static_cast<size_t> (channel)].get() : 0.0f;
 }
 
 } // namespace orva::ScriptingObjects

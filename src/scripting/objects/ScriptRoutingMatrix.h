@@ -14,7 +14,6 @@ public:
 
     juce::Identifier getObjectName() const override     { return "RoutingMatrix"; }
     bool objectExists() const override                  { return getMatrix() != nullptr; }
-    bool objectDeleted() const override                 { return getMatrix() == nullptr; }
 
     /** False when a channel is out of range. */
     bool addConnection (int sourceChannel, int destinationChannel);

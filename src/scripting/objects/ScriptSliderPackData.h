@@ -23,11 +23,13 @@ public:
     SliderPackData& getData() noexcept                  { return data; }
 
 private:
-    void setValue (int sliderIndex, float value)        { data.setValue (sliderIndex, value, juce::sendNotification); }
-    double getValue (int sliderIndex)                   { return data.getValue (sliderIndex); }
+    void setValue (int sliderIndex, float value)        { checkIndex (sliderIndex); data.setValue (sliderIndex, value, juce::sendNotification); }
+    double getValue (int sliderIndex)                   { checkIndex (sliderIndex); return data.getValue (sliderIndex); }
     void setNumSliders (int numSliders)                 { data.setNumSliders (numSliders); }
     int getNumSliders() const                           { return data.getNumSliders(); }
     void setRange (double minimum, double maximum, double stepSize)    { data.setRange (minimum, juce::jmax (minimum, maximum), stepSize); }
+
+    void checkIndex (int index) const                   { script::checkRange (index, 0, data.getNumSliders() - 1); }
 
     SliderPackData data;
 };

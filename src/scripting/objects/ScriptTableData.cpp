@@ -24,13 +24,13 @@ void ScriptTableData::reset()
     publish();
 }
 
-void ScriptTableData::addTablePoint (float x, float y)
+void ScriptTableData::addTablePoint (Within<0, 1, float> x, Within<0, 1, float> y)
 {
     table.addGraphPoint ({ x, y, 0.5f });
     publish();
 }
 
-void ScriptTableData::setTablePoint (int pointIndex, float x, float y, float curve)
+void ScriptTableData::setTablePoint (int pointIndex, Within<0, 1, float> x, Within<0, 1, float> y, Within<0, 1, float> curve)
 {
     table.moveGraphPoint (pointIndex, { x, y, curve });
     publish();
@@ -42,7 +42,7 @@ void ScriptTableData::publish()
     table.sendPooledChangeMessage();
 }
 
-double ScriptTableData::getTableValueNormalised (double normalisedInput)
+double ScriptTableData::getTableValueNormalised (Within<0, 1, double> normalisedInput)
 {
     if (auto* holder = dynamic_cast<LookupTableProcessor*> (getScriptProcessor()))
         holder->sendTableIndexChangeMessage (false, &table, static_cast<float> (normalisedInput));

@@ -25,9 +25,9 @@ public:
 
 private:
     void reset();
-    void addTablePoint (float x, float y);
-    void setTablePoint (int pointIndex, float x, float y, float curve);
-    double getTableValueNormalised (double normalisedInput);
+    void addTablePoint (Within<0, 1, float> x, Within<0, 1, float> y);
+    void setTablePoint (int pointIndex, Within<0, 1, float> x, Within<0, 1, float> y, Within<0, 1, float> curve);
+    double getTableValueNormalised (Within<0, 1, double> normalisedInput);
     void publish();
 
     SampleLookupTable table;

@@ -7,31 +7,10 @@ namespace orva::ScriptingObjects
 static constexpr auto numTypes = static_cast<int> (OrvaEvent::Type::numTypes);
 
 ScriptingMessageHolder::ScriptingMessageHolder (ProcessorWithScriptingContent* p)
-    : ConstScriptingObject (p, p->asProcessor(), numTypes)
+    : EventFunctions (p, p->asProcessor(), numTypes)
 {
-    addFunction ("setNoteNumber", api<&ScriptingMessageHolder::setNoteNumber>);
-    addFunction ("setVelocity", api<&ScriptingMessageHolder::setVelocity>);
-    addFunction ("setControllerNumber", api<&ScriptingMessageHolder::setControllerNumber>);
-    addFunction ("setControllerValue", api<&ScriptingMessageHolder::setControllerValue>);
-    addFunction ("getControllerNumber", api<&ScriptingMessageHolder::getControllerNumber>);
-    addFunction ("getControllerValue", api<&ScriptingMessageHolder::getControllerValue>);
-    addFunction ("getNoteNumber", api<&ScriptingMessageHolder::getNoteNumber>);
-    addFunction ("getVelocity", api<&ScriptingMessageHolder::getVelocity>);
-    addFunction ("ignoreEvent", api<&ScriptingMessageHolder::ignoreEvent>);
-    addFunction ("getEventId", api<&ScriptingMessageHolder::getEventId>);
-    addFunction ("getChannel", api<&ScriptingMessageHolder::getChannel>);
-    addFunction ("setChannel", api<&ScriptingMessageHolder::setChannel>);
-    addFunction ("getGain", api<&ScriptingMessageHolder::getGain>);
-    addFunction ("setGain", api<&ScriptingMessageHolder::setGain>);
-    addFunction ("setType", api<&ScriptingMessageHolder::setType>);
-    addFunction ("setTransposeAmount", api<&ScriptingMessageHolder::setTransposeAmount>);
-    addFunction ("getTransposeAmount", api<&ScriptingMessageHolder::getTransposeAmount>);
-    addFunction ("setCoarseDetune", api<&ScriptingMessageHolder::setCoarseDetune>);
-    addFunction ("getCoarseDetune", api<&ScriptingMessageHolder::getCoarseDetune>);
-    addFunction ("setFineDetune", api<&ScriptingMessageHolder::setFineDetune>);
-    addFunction ("getFineDetune", api<&ScriptingMessageHolder::getFineDetune>);
-    addFunction ("getTimestamp", api<&ScriptingMessageHolder::getTimestamp>);
     addFunction ("setTimestamp", api<&ScriptingMessageHolder::setTimestamp>);
+    addFunction ("setType", api<&ScriptingMessageHolder::setType>);
     addFunction ("isNoteOn", api<&ScriptingMessageHolder::isNoteOn>);
     addFunction ("isNoteOff", api<&ScriptingMessageHolder::isNoteOff>);
     addFunction ("isController", api<&ScriptingMessageHolder::isController>);

@@ -22,7 +22,6 @@ public:
     juce::String getDebugValue() const override;
 
     bool objectExists() const override                  { return sound != nullptr; }
-    bool objectDeleted() const override                 { return sound == nullptr; }
 
     void setFromJSON (const juce::var& properties);
     juce::var get (int propertyIndex) const;

@@ -40,7 +40,7 @@ juce::var ScriptingSynth::asSampler() const
 {
     auto* sampler = dynamic_cast<ModulatorSampler*> (getModuleToHandOn());
 
-    if (sampler != nullptr || ! checkValidObject())
+    if (sampler != nullptr || ! objectExists())
         return new ScriptingApi::Sampler (getScriptProcessor(), sampler);
 
     reportObjectError ([this] { return getModule()->getId() + " is no sampler"; });
@@ -62,7 +62,7 @@ juce::var ScriptingSynth::getChildSynthByIndex (int index)
     else if (auto* chain = dynamic_cast<Chain*> (getModuleToHandOn()))
         child = dynamic_cast<ModulatorSynth*> (chain->getHandler()->getProcessor (index));
 
-    if (child == nullptr && checkValidObject())
+    if (child == nullptr && objectExists())
         reportObjectError ([=] { return "There is no synthesiser " + juce::String (index); });
 
     return new ScriptingSynth (getScriptProcessor(), child);

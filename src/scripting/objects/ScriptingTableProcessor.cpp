@@ -22,7 +22,7 @@ const Table* ScriptingTableProcessor::getTable (int tableIndex) const
 
     const auto* table = tables != nullptr && juce::isPositiveAndBelow (tableIndex, tables->getNumTables()) ? tables->getTable (tableIndex) : nullptr;
 
-    if (table == nullptr && checkValidObject())
+    if (table == nullptr && objectExists())
         reportObjectError ([=] { return "There is no table " + juce::String (tableIndex); });
 
     return table;
@@ -41,7 +41,7 @@ static void publish (Table& table)
     table.sendPooledChangeMessage();
 }
 
-void ScriptingTableProcessor::addTablePoint (int tableIndex, float x, float y)
+void ScriptingTableProcessor::addTablePoint (int tableIndex, Within<0, 1, float> x, Within<0, 1, float> y)
 {
     changeTable (tableIndex, [=] (Table& table)
     {
@@ -59,7 +59,7 @@ void ScriptingTableProcessor::reset (int tableIndex)
     });
 }
 
-void ScriptingTableProcessor::setTablePoint (int tableIndex, int pointIndex, float x, float y, float curve)
+void ScriptingTableProcessor::setTablePoint (int tableIndex, int pointIndex, Within<0, 1, float> x, Within<0, 1, float> y, Within<0, 1, float> curve)
 {
     changeTable (tableIndex, [=] (Table& table)
     {

@@ -19,9 +19,9 @@ public:
 
     juce::Identifier getObjectName() const override     { return "TableProcessor"; }
 
-    void addTablePoint (int tableIndex, float x, float y);
+    void addTablePoint (int tableIndex, Within<0, 1, float> x, Within<0, 1, float> y);
     void reset (int tableIndex);
-    void setTablePoint (int tableIndex, int pointIndex, float x, float y, float curve);
+    void setTablePoint (int tableIndex, int pointIndex, Within<0, 1, float> x, Within<0, 1, float> y, Within<0, 1, float> curve);
 
     /** The text form of presets. */
     juce::String exportAsBase64 (int tableIndex) const;

@@ -53,6 +53,9 @@ Object* ComplexDataHolder::getOrCreate (NumberedObjects<Object>& list, int index
     if (index >= list.size())
         addObjects (list, 1);
 
+    if (list.get (index) == nullptr)
+        ScriptComplaint::add ([&] { return "There is no number " + juce::String (index) + ": the next one is " + juce::String (list.size()); });
+
     return list.get (index);
 }
 

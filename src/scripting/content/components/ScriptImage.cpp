@@ -71,7 +71,7 @@ void ScriptImage::setImageFile (const juce::String& fileName, bool)
     applyProperty (Index::fileName, fileName, juce::sendNotification);
 }
 
-void ScriptImage::setAlpha (float newAlpha)
+void ScriptImage::setAlpha (Within<0, 1, float> newAlpha)
 {
     applyProperty (Index::alpha, static_cast<double> (newAlpha), juce::sendNotification);
 }

@@ -36,7 +36,7 @@ protected:
 
 private:
     void setImageFile (const juce::String& fileName, bool forceUseRealFile);
-    void setAlpha (float newAlpha);
+    void setAlpha (Within<0, 1, float> newAlpha);
 
     ComponentImage image;
 };

@@ -214,13 +214,16 @@ void ScriptSliderPack::restoreFromValueTree (const juce::ValueTree& tree)
 //==============================================================================
 void ScriptSliderPack::setSliderAtIndex (int index, float newValue)
 {
+    const auto data = getSliderPackData();
+    script::checkRange (index, 0, data->getNumSliders() - 1);
     isSetByScript = true;
-    getSliderPackData()->setValue (index, newValue, juce::sendNotification);
+    data->setValue (index, newValue, juce::sendNotification);
 }
 
 double ScriptSliderPack::getSliderValueAt (int index)
 {
     const auto data = getSliderPackData();
+    script::checkRange (index, 0, data->getNumSliders() - 1);
     data->setDisplayedIndex (index);
     return data->getValue (index);
 }

@@ -31,4 +31,9 @@ void checkBool (const juce::var& value)
         ScriptComplaint::add ([&] { return "true or false belongs here, and not " + text.quoted(); });
 }
 
+void tellOfRange (const juce::var& number, int lowest, int highest)
+{
+    ScriptComplaint::add ([&] { return "A number from " + juce::String (lowest) + " to " + juce::String (highest) + " belongs here, and not " + number.toString(); });
+}
+
 } // namespace orva::script

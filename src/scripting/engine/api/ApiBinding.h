@@ -15,6 +15,17 @@ namespace script
     as "60" are numbers. The value counts as juce::var converts it. */
 [[gnu::cold]] void checkNumber (const juce::var&);
 [[gnu::cold]] void checkBool (const juce::var&);
+[[gnu::cold]] void tellOfRange (const juce::var& number, int lowest, int highest);
+
+/** The same for a number beyond those that make sense. Arguments whose limits are known take `Within`. */
+template <typename Number>
+void checkRange (Number number, int lowest, int highest)
+{
+    constexpr auto rounding = std::is_floating_point_v<Number> ? static_cast<Number> (0.001) : Number();
+
+    if (! (number >= lowest - rounding && number <= highest + rounding))
+        tellOfRange (number, lowest, highest);
+}
 
 /** Numbers take the short way, the likelier kind first. */
 template <typename Number>
@@ -42,6 +53,25 @@ inline bool toBool (const juce::var& value)
     return static_cast<bool> (value);
 }
 
+/** An argument with limits. Whoever makes instruments is told of a number beyond them, which counts all the same:
+
+        void setVelocity (Within<0, 127> newVelocity); */
+template <int lowest, int highest, typename Number = int>
+struct Within
+{
+    Within (Number n) noexcept : number (n) {}
+    operator Number() const noexcept            { return number; }
+
+    static Within fromScript (const juce::var& value)
+    {
+        const auto number = toNumber<Number> (value);
+        checkRange (number, lowest, highest);
+        return number;
+    }
+
+    Number number;
+};
+
 /** Converts an argument to what a native function takes. */
 template <typename Type>
 decltype (auto) fromVar (const juce::var& value)
@@ -52,6 +82,7 @@ decltype (auto) fromVar (const juce::var& value)
     else if constexpr (std::is_same_v<Plain, juce::String>)                             return value.toString();
     else if constexpr (std::is_same_v<Plain, bool>)                                     return toBool (value);
     else if constexpr (std::is_arithmetic_v<Plain>)                                     return toNumber<Plain> (value);
+    else if constexpr (requires { Plain::fromScript (value); })                         return Plain::fromScript (value);
     else static_assert (! sizeof (Plain), "Take a juce::var and convert it yourself");
 }
 
@@ -100,6 +131,8 @@ template <auto function, typename Class, typename Result, typename... Arguments>
 constexpr auto bind (Result (Class::*) (Arguments...) const noexcept)   { return &ApiBinding<function, Class, Result, Arguments...>::call; }
 
 } // namespace script
+
+using script::Within;
 
 /** Makes what ApiClass::addFunction takes from a member function with up to five arguments. */
 template <auto memberFunction>

@@ -22,8 +22,6 @@ public:
     void setInstanceName (const juce::Identifier& newName)      { instanceName = newName; }
 
 private:
-    juce::String getLabel() const override                      { return getObjectName() + " " + getInstanceName(); }
-
     juce::Identifier instanceName;
 };
 

@@ -9,7 +9,7 @@ DynamicScriptingObject::DynamicScriptingObject (ProcessorWithScriptingContent* o
     setMethod ("exists", [] (const juce::var::NativeFunctionArgs& args) -> juce::var
     {
         if (auto* object = dynamic_cast<DynamicScriptingObject*> (args.thisObject.getObject()))
-            return object->checkValidObject();
+            return object->objectExists();
 
         return {};
     });

@@ -14,11 +14,6 @@ public:
     DynamicScriptingObject (ProcessorWithScriptingContent* ownerOfScript, Processor* ownerAsModule);
 
     virtual juce::Identifier getObjectName() const = 0;
-
-    juce::String instanceName;
-
-private:
-    juce::String getLabel() const override      { return getObjectName() + " " + instanceName; }
 };
 
 } // namespace orva

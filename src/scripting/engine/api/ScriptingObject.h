@@ -23,17 +23,10 @@ public:
     ProcessorWithScriptingContent* getScriptProcessor() const noexcept      { return scriptProcessor; }
     Processor* getProcessor() const noexcept                                { return processor; }
 
-    /** Whether the thing behind the object is there, and whether it was there and is deleted. */
+    /** Whether the thing behind the object is there to work on. */
     virtual bool objectExists() const           { return false; }
-    virtual bool objectDeleted() const          { return false; }
 
 protected:
-    /** True when there is something to work on. */
-    bool checkValidObject() const;
-
-    /** The kind of the object and its own name, for error reports. */
-    virtual juce::String getLabel() const       { return {}; }
-
     /** Notes that a script misused an object. Only who makes instruments hears of it: see ScriptComplaint. The calling function goes on
         with its fallback.
 
