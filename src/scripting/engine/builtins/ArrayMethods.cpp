@@ -1,3 +1,4 @@
+#include "base/debug/ScriptComplaint.h"
 #include "base/variables/SharedArray.h"
 #include "scripting/engine/builtins/BuiltinClass.h"
 #include "scripting/engine/run/DeepValues.h"
@@ -132,6 +133,9 @@ namespace
 
     juce::var sort (Args a)
     {
+        if (a.numArguments > 0)
+            ScriptComplaint::add ([] { return "sort() takes no function: it sorts numbers from the lowest to the highest. Engine.sortWithFunction (array, function) does"; });
+
         if (isCalledOnArray (a))
             SharedArray (a.thisObject).change ([] (auto& elements) { std::stable_sort (elements.begin(), elements.end(), isLess); });
 

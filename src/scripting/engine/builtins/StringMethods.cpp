@@ -1,4 +1,5 @@
 #include "scripting/engine/builtins/BuiltinClass.h"
+#include "base/debug/ScriptComplaint.h"
 #include "base/text/CharacterClass.h"
 
 namespace orva::script
@@ -17,13 +18,26 @@ namespace
         return index >= 0 ? text.substring (index, index + 1) : juce::String();
     }
 
+    /** Of makers who know JavaScript. */
+    void complain (bool isOtherwise, const char* what)
+    {
+        if (isOtherwise)
+            ScriptComplaint::add ([&] { return what; });
+    }
+
     juce::var substring (Args a)
     {
+        complain (a.numArguments < 2, "text.substring() is empty without an end: write text.substring (start, text.length)");
         const auto start = juce::jmax (0, intAt (a, 0)), end = intAt (a, 1);
         return end > start ? textOf (a).substring (start, end) : juce::String();
     }
 
-    juce::var indexOf (Args a)                      { return textOf (a).indexOf (textAt (a, 0)); }
+    juce::var indexOf (Args a)
+    {
+        complain (intAt (a, 1) != 0, "text.indexOf() always begins at the start of the text");
+        return textOf (a).indexOf (textAt (a, 0));
+    }
+
     juce::var charAt (Args a)                       { return characterAt (textOf (a), intAt (a, 0)); }
     juce::var charCodeAt (Args a)                   { return static_cast<int> (characterAt (textOf (a), intAt (a, 0))[0]); }
     juce::var toLowerCase (Args a)                  { return CharacterClass::toLowerCase (textOf (a)); }
@@ -65,6 +79,7 @@ namespace
         const auto text = textOf (a);
         const auto separator = textAt (a, 0);
         juce::var pieces;
+        complain (separator.length() > 1, "text.split() looks only for the first character of what it gets");
 
         if (separator.isEmpty())
         {

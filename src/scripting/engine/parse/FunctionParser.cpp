@@ -96,7 +96,7 @@ StatementPtr ExpressionTreeBuilder::parseFunctionStatement()
     if (definition.name.isNull())
         throwError ("Functions defined at statement-level must have a name");
 
-    return std::make_unique<Assignment> (place, make<UnqualifiedName> (definition.name, true),
+    return std::make_unique<Assignment> (place, makeUnqualifiedName (definition.name, UnqualifiedName::Use::definition),
                                          make<LiteralValue> (juce::var (definition.function.get())));
 }
 

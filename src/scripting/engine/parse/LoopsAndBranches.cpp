@@ -64,9 +64,10 @@ StatementPtr ExpressionTreeBuilder::parseFor()
         if (! hasVar && currentType == closeParen && iteratorOfIn.isValid())
             return parseForIn (loop->location, std::move (first), iteratorOfIn);
 
+        // The counter may be a new variable of the root.
         if (auto* assignment = dynamic_cast<Assignment*> (first.get()))
             if (auto* name = dynamic_cast<UnqualifiedName*> (&assignment->getTarget()))
-                declareCounter (*name);
+                name->markAsDefinition();
 
         loop->initialiser = std::move (first);
     }

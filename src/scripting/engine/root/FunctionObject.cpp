@@ -57,6 +57,7 @@ void FunctionObject::Call::run (Value& result)
 
     caller.run.checkCall (function.body->location);
 
+    const BorrowedVariables::Run variables (caller.run.borrowed, frame.get());
     Scope scope (caller, *frame);
     function.body->perform (scope, &result.get());
 }

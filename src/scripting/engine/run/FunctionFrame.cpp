@@ -21,8 +21,6 @@ Place FrameLayout::find (const juce::Identifier& name) const noexcept
 
 Place FrameLayout::add (const juce::Identifier& name)
 {
-    std::erase (counters, name);
-
     if (indexOf (name) < 0)
         addParameter (name);
 

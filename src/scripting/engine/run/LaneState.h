@@ -3,7 +3,7 @@
 #include <atomic>
 #include <vector>
 #include "scripting/engine/lang/CodeLocation.h"
-#include "scripting/engine/run/FunctionFrame.h"
+#include "scripting/engine/run/BorrowedVariables.h"
 
 namespace orva::script
 {
@@ -73,6 +73,8 @@ public:
 
     /** The variables of calls whose function was called again before they ended; see FunctionRun. */
     std::vector<VarBits> suspendedVariables;
+
+    BorrowedVariables borrowed;
 
     const Lane lane;
 
