@@ -49,6 +49,9 @@ public:
         which the lane has a value of its own. Does nothing outside of functions. */
     void borrow (FunctionFrame*, const juce::Identifier& name, const juce::var* valueInFrame, juce::var& valueInLane);
 
+    /** Whether a running function has borrowed it. */
+    bool contains (const FunctionFrame* frame, const juce::var& valueInLane) noexcept   { return find (frame, valueInLane, 0, list.size()) != nullptr; }
+
 private:
     struct Variable
     {
