@@ -12,9 +12,8 @@ void ComponentProperties::add (std::initializer_list<Definition> definitions)
 {
     for (auto& definition : definitions)
     {
-        auto& property = list.emplace_back();
-        property.id = definition.id;
-        setDefault (property, definition.defaultValue);
+        list.emplace_back().id = definition.id;
+        setDefault (size() - 1, definition.defaultValue);
     }
 
     jassert (size() <= maxProperties);
@@ -23,14 +22,25 @@ void ComponentProperties::add (std::initializer_list<Definition> definitions)
 void ComponentProperties::setDefaults (std::initializer_list<Definition> definitions)
 {
     for (auto& definition : definitions)
-        setDefault (at (indexOf (definition.id)), definition.defaultValue);
+        setDefault (indexOf (definition.id), definition.defaultValue);
 }
 
-void ComponentProperties::setDefault (Property& property, const juce::var& value)
+juce::var ComponentProperties::clean (int index, const juce::var& stored) const
 {
+    if (const auto usual = getDefault (index); ! usual.isDouble() && ! usual.isInt())
+        return stored;
+
+    const auto number = static_cast<double> (stored);
+    const auto isUsable = number == 0.0 || std::isnormal (static_cast<float> (number));
+    return isUsable && ! stored.isString() ? stored : juce::var (isUsable ? number : 0.0);
+}
+
+void ComponentProperties::setDefault (int index, const juce::var& value)
+{
+    auto& property = at (index);
     property.defaultValue = value;
     const auto* stored = node.getPropertyPointer (property.id);
-    property.value.set (stored != nullptr ? *stored : value);
+    property.value.set (stored != nullptr ? clean (index, *stored) : value);
 }
 
 //==============================================================================

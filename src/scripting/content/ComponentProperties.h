@@ -50,6 +50,10 @@ public:
     /** Returns whether the value is another one than before. */
     bool set (int index, const juce::var& newValue);
 
+    /** A stored value, as the control can work with it. Files may hold anything where the default is a number: 0 takes the place of infinity
+        and the like. Colours are whole numbers of 64 bits. */
+    juce::var clean (int index, const juce::var& stored) const;
+
     juce::var getDefault (int index) const                  { return exists (index) ? at (index).defaultValue : juce::var(); }
 
     //==============================================================================
@@ -84,7 +88,7 @@ private:
     bool exists (int index) const noexcept                  { return juce::isPositiveAndBelow (index, size()); }
     Property& at (int index)                                { return list[static_cast<size_t> (index)]; }
     const Property& at (int index) const                    { return list[static_cast<size_t> (index)]; }
-    void setDefault (Property&, const juce::var&);
+    void setDefault (int index, const juce::var&);
 
     juce::ValueTree node;
     std::deque<Property> list;      // never grows once the control is built

@@ -98,7 +98,10 @@ void Content::addComponentsFromValueTree (const juce::ValueTree& node)
         stored->setProperty (PropertyIds::parentComponent, node.getParent()[PropertyIds::id].toString());
 
         for (int i = 0; i < node.getNumProperties(); ++i)
-            stored->setProperty (node.getPropertyName (i), node.getProperty (node.getPropertyName (i)));
+        {
+            const auto id = node.getPropertyName (i);
+            stored->setProperty (id, component->properties.clean (component->properties.indexOf (id), node[id]));
+        }
 
         appendComponent (component.get());
         component->setPropertiesFromJSON (stored.get());

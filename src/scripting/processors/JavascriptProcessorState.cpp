@@ -103,29 +103,6 @@ juce::ValueTree JavascriptProcessor::getContentPropertiesForDevice() const
     return properties.isValid() ? properties : interfaceData.getChild (0);
 }
 
-/** Gives controls only numbers that they can work with: single precision, and 0 for infinity and the like. A new property that is a number has its
-    name here. */
-static void cleanNumbers (juce::ValueTree tree)
-{
-    static const juce::Identifier numericIds[] =
-    {
-        "x", "y", "width", "height", "min", "max", "stepSize", "middlePosition", "defaultValue", "numStrips", "scaleFactor",
-        "mouseSensitivity", "radioGroup", "fontSize", "FontSize", "sliderAmount", "alpha", "offset", "scale", "borderSize", "borderRadius",
-        "scrollBarThickness", "sampleIndex", "tableIndex", "selectedPopupIndex", "SliderPackIndex"
-    };
-
-    for (auto& id : numericIds)
-        if (const auto* value = tree.getPropertyPointer (id))
-        {
-            const auto number = static_cast<float> (*value);
-            tree.removeProperty (id, nullptr);      // setting it would keep an old value that is nearly the same
-            tree.setProperty (id, std::isnormal (number) ? static_cast<double> (number) : 0.0, nullptr);
-        }
-
-    for (auto child : tree)
-        cleanNumbers (child);
-}
-
 void JavascriptProcessor::restoreInterface (const juce::ValueTree& moduleTree)
 {
     auto restored = moduleTree.getChildWithName (ScriptIds::UIData).createCopy();
@@ -140,8 +117,6 @@ void JavascriptProcessor::restoreInterface (const juce::ValueTree& moduleTree)
 
     if (restored.getNumChildren() == 0)
         return;
-
-    cleanNumbers (restored);
 
     auto& content = *getContentPart().getScriptingContent();
 

@@ -84,27 +84,29 @@ TEST_CASE ("Properties: numbers of a damaged interface become ones that controls
                                         &instance.add<ScriptImage> ("Image"), &instance.add<ScriptedViewport> ("Viewport"), &instance.add<ScriptAudioWaveform> ("Waveform"),
                                         &instance.add<ScriptFloatingTile> ("Tile"), &instance.add<ScriptPanel> ("Panel") };
 
-    const juce::StringArray switchesNamesAndColours { "isMomentary", "allowDragging", "macroControl", "customColours", "itemColour3" };
     ScriptInstance restored;
 
     for (const auto* control : controls)
     {
+        CAPTURE (control->getName().toString());
         const auto& properties = control->getProperties();
-        juce::ValueTree node ("Component", { { "id", "Damaged" } });
+        juce::ValueTree node ("Component", { { "type", control->getObjectName().toString() }, { "id", "Damaged" } });
 
         for (int i = 0; i < properties.size(); ++i)
-            if (const auto value = properties.getDefault (i); (value.isDouble() || value.isInt()) && ! switchesNamesAndColours.contains (properties.getId (i).toString()))
-                node.setProperty (properties.getId (i), "1e99", nullptr);
+            node.setProperty (properties.getId (i), "1e99", nullptr);
 
         auto module = restored.script.exportAsValueTree();
         module.removeChild (module.getChildWithName ("UIData"), nullptr);
         module.appendChild ({ "ContentProperties", {}, { node } }, nullptr);
         restored.script.restoreFromValueTree (module);
-        const auto cleaned = restored.script.getContentPropertiesForDevice().getChild (0);
-        REQUIRE (cleaned.getNumProperties() == node.getNumProperties());
+        const auto damaged = restored.script.getScriptingContent()->getComponentWithName ("Damaged");
+        REQUIRE (damaged != nullptr);
 
-        for (int i = 1; i < node.getNumProperties(); ++i)
-            CHECK_MESSAGE (cleaned[node.getPropertyName (i)] == juce::var (0.0), (control->getName().toString() + "." + node.getPropertyName (i).toString()));
+        for (const auto* number : { "x", "y", "width", "height", "min", "max", "defaultValue", "stepSize", "fontSize", "sliderAmount", "alpha", "scrollBarThickness" })
+            if (properties.indexOf (juce::StringRef (number)) >= 0)
+                CHECK_MESSAGE (get (*damaged, number) == juce::var (0.0), number);
+
+        CHECK (get (*damaged, "bgColour") == "1e99");       // whole: single precision would change it
     }
 }
 

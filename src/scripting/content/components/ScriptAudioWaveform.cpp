@@ -14,7 +14,7 @@ ScriptAudioWaveform::ScriptAudioWaveform (Content& c, const juce::Identifier& id
 {
     constexpr juce::int64 grey = 0xff555555, dark = 0xa2181818, pale = 0xffcccccc;
 
-    addProperties ({ { "itemColour3", 0x22ffffff },
+    addProperties ({ { "itemColour3", juce::int64 (0x22ffffff) },
                      { "opaque", true },
                      { "showLines", false },
                      { "showFileName", true },

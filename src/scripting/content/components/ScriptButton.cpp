@@ -14,7 +14,7 @@ ScriptButton::ScriptButton (Content& c, const juce::Identifier& id, int x, int y
                      { "isVertical", true },
                      { "scaleFactor", 1.0 },
                      { "radioGroup", 0 },
-                     { "isMomentary", 0 } });
+                     { "isMomentary", false } });
 
     setDefaultBounds (x, y, 128, 28);
     ScriptButton::deactivateDefaultProperties();

@@ -98,7 +98,7 @@ namespace
 
 ScriptFloatingTile::ScriptFloatingTile (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id)
 {
-    addProperties ({ { "itemColour3", 0 },
+    addProperties ({ { "itemColour3", juce::int64 (0) },
                      { "updateAfterInit", true },
                      { "ContentType", "Empty" },
                      { "Font", "Default" },

@@ -24,7 +24,7 @@ ScriptPanel::ScriptPanel (Content& c, const juce::Identifier& id, int x, int y)
     addProperties ({ { "borderSize", 2.0 },
                      { "borderRadius", 6.0 },
                      { "opaque", false },
-                     { "allowDragging", 0 },
+                     { "allowDragging", false },
                      { "allowCallbacks", mouseCallbackLevelNames[0] },
                      { "popupMenuItems", "" },
                      { "popupOnRightClick", true },

@@ -20,7 +20,7 @@ ScriptTable::ScriptTable (Content& c, const juce::Identifier& id, int x, int y) 
     readPositionBroadcaster.enablePooledUpdate (&c.getController()->getUIUpdater());
 
     addProperties ({ { "tableIndex", 0 },
-                     { "customColours", 0 } });
+                     { "customColours", false } });
 
     setDefaultBounds (x, y, 100, 50);
     ScriptTable::deactivateDefaultProperties();
