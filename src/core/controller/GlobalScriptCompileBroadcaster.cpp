@@ -9,6 +9,11 @@ std::optional<juce::String> GlobalScriptCompileBroadcaster::getExternalScriptFro
     return script.isValid() ? std::optional (script["Content"].toString()) : std::nullopt;
 }
 
+bool GlobalScriptCompileBroadcaster::isNamedInExternalScripts (juce::StringRef name) const
+{
+    return std::any_of (externalScripts.begin(), externalScripts.end(), [&] (const auto& script) { return script["Content"].toString().contains (name); });
+}
+
 ExternalScriptFile::Ptr GlobalScriptCompileBroadcaster::getExternalScriptFile (const juce::File& file)
 {
     const juce::ScopedLock lock (includedFiles.getLock());

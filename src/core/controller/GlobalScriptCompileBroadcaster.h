@@ -42,6 +42,9 @@ public:
     /** The text of an embedded file, if there is one of that name. "{DEVICE}" stands for "Desktop". */
     std::optional<juce::String> getExternalScriptFromCollection (const juce::String& fileName) const;
 
+    /** Whether one of these files has the name in its text. */
+    bool isNamedInExternalScripts (juce::StringRef name) const;
+
     /** The shared text of a file, made on first use. */
     ExternalScriptFile::Ptr getExternalScriptFile (const juce::File&);
     void releaseExternalScriptFiles()                             { includedFiles.clear(); }

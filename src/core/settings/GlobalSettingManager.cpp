@@ -103,12 +103,7 @@ void GlobalSettingManager::loadGlobalSettings (MainController* controller)
 
     diskMode = xml->getIntAttribute (Attributes::diskMode, 0);
     scaleFactor = readScaleFactor (*xml);
-
-    // If the last instance listened to no channel, new ones would be silent in every project.
-    MidiChannelFilterData filter;
-    filter.restoreFromData (xml->getIntAttribute (Attributes::midiChannels, 1));
-    channelData = filter.isEmpty() ? 1 : filter.exportData();
-
+    channelData = MidiChannelFilterData::readSaved (xml->getIntAttribute (Attributes::midiChannels, 1));
     voiceAmountMultiplier = xml->getIntAttribute (Attributes::voiceAmountMultiplier, 2);
     useOpenGL = xml->getBoolAttribute (Attributes::openGL, false);
     valuesInFile = getValues();

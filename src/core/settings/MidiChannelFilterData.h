@@ -22,6 +22,14 @@ public:
     bool areAllChannelsEnabled() const noexcept    { return allChannels; }
     bool isEmpty() const noexcept                  { return exportData() == 0; }
 
+    /** What was saved may name no channel: that instance would be silent with every sound, so it listens to all. */
+    static int readSaved (int data) noexcept
+    {
+        MidiChannelFilterData filter;
+        filter.restoreFromData (data);
+        return filter.isEmpty() ? 1 : filter.exportData();
+    }
+
     /** Bit 0 stands for all channels, bits 1 to 16 for the single ones. The sign is ignored, as are further bits. */
     void restoreFromData (int data) noexcept
     {
