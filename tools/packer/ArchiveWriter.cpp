@@ -1,5 +1,7 @@
 #include "tools/packer/ArchiveWriter.h"
 
+#include "base/system/FileReplacement.h"
+
 namespace orva::packer
 {
 
@@ -30,9 +32,7 @@ void ArchiveWriter::beginPart()
 
 void ArchiveWriter::endPart()
 {
-    output->flush();
-
-    if (output->failedToOpen() || output->getStatus().failed())
+    if (output->failedToOpen() || ! finishWriting (*output))
         throw std::runtime_error ("Can't write " + parts.back()->getTargetFile().getFullPathName().toStdString());
 
     output.reset();
@@ -70,7 +70,8 @@ void ArchiveWriter::addMonolith (const juce::String& name, juce::Time time, cons
         output->writeInt64 (length);
         writeFlag (OlacArchiver::EndMonolithLength);
         writeFlag (beginFlag);
-        output->write (juce::addBytesToPointer (flacFile.getData(), position), (size_t) length);
+        juce::MemoryInputStream data (juce::addBytesToPointer (flacFile.getData(), position), (size_t) length, false);
+        output->writeFromInputStream (data, -1);        // bit by bit: the system takes less than 2 GB at once
         position += length;
 
         if (position == total)

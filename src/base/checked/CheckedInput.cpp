@@ -384,10 +384,12 @@ juce::ValueTree readValueTree (const void* data, size_t numBytes)
 
 juce::ValueTree readCompressedValueTree (juce::InputStream& input)
 {
+    constexpr juce::int64 usualSize = 64 << 20, usualGrowth = 50;
+    const auto most = juce::jlimit<juce::int64> (usualSize, maxExpandedSize, input.getTotalLength() * usualGrowth);
     juce::GZIPDecompressorInputStream expander (input);
     juce::MemoryOutputStream expanded;
 
-    return expanded.writeFromInputStream (expander, maxExpandedSize) < maxExpandedSize ? readValueTree (expanded.getData(), expanded.getDataSize()) : juce::ValueTree();
+    return expanded.writeFromInputStream (expander, most) < most ? readValueTree (expanded.getData(), expanded.getDataSize()) : juce::ValueTree();
 }
 
 juce::ValueTree readCompressedValueTree (const void* data, size_t numBytes)

@@ -23,7 +23,7 @@ namespace checked
     juce::ValueTree readValueTree (const void* data, size_t numBytes);
     inline juce::ValueTree readValueTree (const juce::MemoryBlock& data) { return readValueTree (data.getData(), data.getSize()); }
 
-    /** The same behind a zlib compressor. A small file can claim gigabytes: beyond half of one it is refused. */
+    /** The same behind a zlib compressor. A small file can claim gigabytes: one that grows more than any real one is refused. */
     juce::ValueTree readCompressedValueTree (juce::InputStream&);
     juce::ValueTree readCompressedValueTree (const void* data, size_t numBytes);
 
