@@ -5,8 +5,6 @@
 namespace orva
 {
 
-// The position of a type is its index in the factory: only ever append.
-
 static const FactoryType::TypeList& getVoiceStartTypes()
 {
     static const FactoryType::TypeList types (std::initializer_list<FactoryType::TypeEntry> {

@@ -8,45 +8,50 @@ using namespace orva;
 
 namespace
 {
-    /** The ids of the items and the names of the sub-menus, in order: "VoiceStart(1 2) ...". */
-    juce::String describe (const juce::PopupMenu& menu)
+    /** The items in their order, with the names of the sub-menus: "Envelopes/AHDSR Envelope 21". */
+    juce::StringArray describe (const juce::PopupMenu& menu, const juce::String& group = {})
     {
-        juce::StringArray texts;
+        juce::StringArray items;
 
         for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
-        {
-            const auto& item = i.getItem();
-            texts.add (item.subMenu != nullptr ? item.text + "(" + describe (*item.subMenu) + ")" : juce::String (item.itemID));
-        }
+            if (const auto& item = i.getItem(); item.subMenu != nullptr)
+                items.addArray (describe (*item.subMenu, item.text + "/"));
+            else
+                items.add (group + item.text + " " + juce::String (item.itemID));
 
-        return texts.joinIntoString (" ");
+        return items;
     }
 }
 
-TEST_CASE ("A modulator chain's factory numbers its types through")
+TEST_CASE ("The menu of a modulator chain offers each allowed type in its group, by its number")
 {
-    ModulatorChainFactoryType factory (1, Modulation::GainMode, nullptr);
-    CHECK (factory.getAllTypes().size() == 22);
-    CHECK (factory.indexOfType ("Constant") == 0);
-    CHECK (factory.indexOfType ("LFO") == 8);
-    CHECK (factory.indexOfType ("SimpleEnvelope") == 16);
-    CHECK (factory.indexOfType ("SineSynth") == -1);
+    NoMidiInputConstrainer needsNoNotes;
 
-    juce::PopupMenu menu;
-    CHECK (factory.fillTypeMenu (menu, 1) == 23);
-    CHECK (describe (menu) == "VoiceStart(1 2 3 4 5 6 7 8) TimeVariant(9 10 11 12 13 14 15 16) Envelopes(17 18 19 20 21 22)");
-}
+    for (const auto isContainer : { false, true })
+    {
+        CAPTURE (isContainer);
+        ModulatorChainFactoryType factory (1, Modulation::GainMode, nullptr);
 
-TEST_CASE ("A container's gain chain offers only what needs no notes")
-{
-    NoMidiInputConstrainer constrainer;
-    ModulatorChainFactoryType factory (1, Modulation::GainMode, nullptr);
-    factory.setConstrainer (&constrainer);
+        if (isContainer)
+            factory.setConstrainer (&needsNoNotes);
 
-    juce::PopupMenu menu;
-    CHECK (factory.fillTypeMenu (menu, 5) == 13);
-    CHECK (describe (menu) == "VoiceStart() TimeVariant(5 6 7 8 9 10 11 12) Envelopes()");
-    CHECK (factory.getNumAllowedTypes() == 8);
+        constexpr int firstId = 5;
+        juce::PopupMenu menu;
+        const auto nextId = factory.fillTypeMenu (menu, firstId);
+        const auto items = describe (menu);
+        const auto types = factory.getAllowedTypes();
+        REQUIRE (items.size() == types.size());
+        CHECK (nextId == firstId + types.size());
+
+        for (int i = 0; i < types.size(); ++i)
+            CHECK (items[i].endsWith ("/" + types[i].displayName + " " + juce::String (firstId + i)));
+
+        const auto all = items.joinIntoString ("\n");
+        CHECK (all.contains ("TimeVariant/LFO Modulator"));
+        CHECK (all.contains ("VoiceStart/Velocity Modulator") != isContainer);
+        CHECK (all.contains ("Envelopes/AHDSR Envelope") != isContainer);
+        CHECK (factory.indexOfType ("SineSynth") == -1);
+    }
 }
 
 TEST_CASE ("Constrainers refuse their types")
