@@ -138,6 +138,7 @@ TEST_CASE ("block step: after a silence no block takes longer than it may, and t
             silence.emplace (&instance);
 
         const auto numBefore = instance.root.numRendered;
+        juce::Thread::sleep (10);       // a host that is ahead of the clock has more time
         instance.renderBlock (audio, midi);
         isSilent.push_back (audio.getMagnitude (0, size) == 0.0f);
         CHECK (instance.root.numRendered - numBefore <= 2048 + size);

@@ -33,7 +33,7 @@ struct PlayerInstance : HeadlessInstance
     }
 
     /** A sequence of so many bars in 4/4 whose track holds notes of a sixteenth: (number, tick). */
-    OrvaMidiSequence::Ptr addSequence (double numBars, std::initializer_list<std::pair<int, double>> notes)
+    OrvaMidiSequence::Ptr addSequence (double numBars, const std::vector<std::pair<int, double>>& notes)
     {
         juce::MidiMessageSequence track;
 
