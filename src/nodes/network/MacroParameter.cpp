@@ -122,7 +122,7 @@ bool MacroParameter::rebuildCallback (DspNetwork& network)
     auto wantsValue = isInGraph && ! wasInGraph;
     Sender newSender;
     newSender.inputRange = DspHelpers::getRangeFromValueTree (getValueTree());
-    const auto bypassScale = juce::jlimit (1.0, 9000.0, newSender.inputRange.end);
+    const auto bypassScale = getSwitchScale (newSender.inputRange);
 
     auto tree = getConnectionTree();
     decltype (connections) newConnections;

@@ -29,6 +29,9 @@ public:
     /** Whether the connection switches a node on and off. */
     static bool isSwitch (const juce::ValueTree& connection);
 
+    /** Switches compare the place in the range, from 0 to 1, multiplied by this. */
+    static double getSwitchScale (const ParameterRange& range) noexcept    { return juce::jlimit (1.0, 9000.0, range.end); }
+
     void addTargetsTo (ParameterDrivers&) const;
 
     /** Whether a target has listened to another macro parameter until now, and wants the value of this one. */

@@ -369,20 +369,27 @@ juce::String NodeClassWriter::writeMacroParameter (const NodeBase& node, const N
 
     for (const auto& connection : parameter.getValueTree().getChildWithName (PropertyIds::Connections))
     {
-        const auto isBypass = connection[PropertyIds::ParameterId].toString() == PropertyIds::Bypassed.toString();
+        const auto isBypass = MacroParameter::isSwitch (connection);
         const auto target = readTarget (connection, (isBypass ? "bypass_target" : "param_target") + juce::String (++number));
         const auto isCombined = target.operation.isNotEmpty();
         const auto hasExpression = target.expression.isNotEmpty();
+        const auto converter = hasExpression ? juce::String ("Identity") : connection[PropertyIds::Converter].toString();
+        const auto hasRange = ! hasExpression && (converter == "SubtractFromOne" || DspHelpers::getConverter (converter) == nullptr);
 
         text << "auto " << target.variable << " = " << (isCombined ? "getCombinedParameter(" : "getParameter(") << getTargetName (connection) << ", "
-             << writeRange (hasExpression ? makeFullRange() : DspHelpers::getRangeFromValueTree (connection))
+             << writeRange (hasRange ? DspHelpers::getRangeFromValueTree (connection) : makeFullRange())
              << (isCombined ? ", " + quote (target.operation) : juce::String()) << ");\n";
 
-        if (const auto converter = connection[PropertyIds::Converter].toString(); converter != "Identity" && ! hasExpression)
+        if (converter != "Identity")
             text << target.variable << (isCombined ? "->" : ".") << "addConversion(ConverterIds::" << converter << (isCombined ? ", " + quote (target.operation) : juce::String()) << ");\n";
 
         captures.add (target.variable);
-        const auto input = hasExpression ? target.expression : (target.isInverted ? "1.0 - input" : juce::String ("input"));
+        auto input = hasExpression ? target.expression : (target.isInverted ? "1.0 - input" : juce::String ("input"));
+
+        if (converter == "Decibel2Gain" && ! isNormalised)
+            input = "outer.convertFrom0to1(input)";     // which takes decibels
+        else if (const auto scale = MacroParameter::getSwitchScale (range); isBypass && scale != 1.0)
+            input << " * " << formatDouble (scale);
 
         if (! isBypass)
             body << target.variable << (isCombined ? "->" + target.operation : juce::String()) << "(" << input << ");\n";

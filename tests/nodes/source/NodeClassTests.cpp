@@ -111,6 +111,26 @@ TEST_CASE ("export: a container becomes a class")
     CHECK (text.replace (orva::compressValueTree (root.getValueTree()), "SNIPPET").removeCharacters ("\r") == expectedClass);
 }
 
+TEST_CASE ("export: a knob in decibels stays one")
+{
+    registerNodes();
+    const TestGraph graph ({ "math.mul" });
+    auto& root = *graph.network->getRootNode();
+
+    {
+        const NetworkEdit edit (root.getLink());
+        juce::ValueTree (root.getValueTree()).getChildWithName (PropertyIds::Parameters)
+            .appendChild ({ PropertyIds::Parameter, { { PropertyIds::ID, "Volume" }, { PropertyIds::MinValue, -100.0 }, { PropertyIds::MaxValue, 0.0 } },
+                            { { PropertyIds::Connections, {}, { { PropertyIds::Connection, { { PropertyIds::NodeId, "mul" }, { PropertyIds::ParameterId, "Value" }, { PropertyIds::OpType, "SetValue" },
+                                                                                           { PropertyIds::Converter, "Decibel2Gain" }, { PropertyIds::MaxValue, 2.0 } } } } } } }, nullptr);
+    }
+
+    const auto text = root.createCppClass (true);
+    CHECK (text.contains ("getParameter(\"mul.Value\", { 0.0, 1.0, 0.0, 1.0 });"));       // factors as they are
+    CHECK (text.contains ("addConversion(ConverterIds::Decibel2Gain);"));
+    CHECK (text.contains ("param_target1(outer.convertFrom0to1(input));"));
+}
+
 TEST_CASE ("export: classes stand in files, and one file includes them all")
 {
     const auto folder = orva::test::testHome().getChildFile ("nodes");
