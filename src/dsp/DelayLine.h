@@ -91,7 +91,7 @@ public:
         const ScopedLock sl (lock);
         hasSound = true;
 
-        while (numSamples > 0 && ! isFading() && hasLongStretches())
+        while (numSamples >= 8 && ! isFading() && hasLongStretches())
         {
             const auto num = processStretch (samples, numSamples);
             samples += num;

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "dsp/RateFactor.h"
 #include "dsp/dynamics/EnvelopeDetector.h"
 #include "dsp/dynamics/SlidingMaximum.h"
 
-#include <array>
 #include <utility>
+#include <vector>
 
 namespace chunkware_simple
 {
@@ -21,7 +22,7 @@ public:
     void setAttack (double milliseconds) noexcept
     {
         milliseconds = std::max (0.02, milliseconds);
-        latency = static_cast<int> (std::min<double> (mask, 0.001 * milliseconds * getSampleRate()));
+        latency = static_cast<int> (std::min (static_cast<double> (delayed.size() - 1), 0.001 * milliseconds * getSampleRate()));
         detectors.setAttack (milliseconds);
     }
 
@@ -33,7 +34,22 @@ public:
     /** In samples. */
     int getLatency() const noexcept                     { return latency; }
 
-    void setSampleRate (double newRate) noexcept        { detectors.setSampleRate (newRate); }
+    /** Allocates, and forgets all sound, when another rate needs longer lines or shorter ones. */
+    void setSampleRate (double newRate)
+    {
+        detectors.setSampleRate (newRate);
+
+        if (const auto newLength = getLengthAt (newRate); newLength != delayed.size())
+        {
+            delayed.resize (newLength);
+            peaks = SlidingMaximum (newLength);
+            latency = std::min (latency, static_cast<int> (newLength) - 1);
+            initRuntime();
+        }
+    }
+
+    static size_t getNumBytesAt (double sampleRate) noexcept    { return getLengthAt (sampleRate) * 2 * sizeof (Frame); }
+
     double getSampleRate() const noexcept               { return detectors.getSampleRate(); }
 
     void initRuntime() noexcept
@@ -43,7 +59,7 @@ public:
         gain = 1.0;
         writeIndex = fadeLeft = 0;
         isFresh = true;
-        delayed.fill ({});
+        std::fill (delayed.begin(), delayed.end(), Frame());
     }
 
     void process (double& left, double& right) noexcept
@@ -76,7 +92,7 @@ public:
             frame.right += part * (previous.right - frame.right);
         }
 
-        writeIndex = (writeIndex + 1) & mask;
+        writeIndex = wrap (writeIndex + 1);
         isFresh = false;
         left = frame.left * gain;
         right = frame.right * gain;
@@ -90,9 +106,12 @@ private:
         double left = 0.0, right = 0.0;
     };
 
-    static constexpr int mask = 4095, fadeLength = 512;
+    static constexpr int fadeLength = 512;
 
-    const Frame& getDelayed (int numFrames) const noexcept      { return delayed[static_cast<size_t> ((writeIndex - numFrames) & mask)]; }
+    static size_t getLengthAt (double sampleRate) noexcept      { return 4096 * static_cast<size_t> (std::max (1.0, orva::getRateFactor (sampleRate))); }
+
+    int wrap (int index) const noexcept                         { return index & static_cast<int> (delayed.size() - 1); }
+    const Frame& getDelayed (int numFrames) const noexcept      { return delayed[static_cast<size_t> (wrap (writeIndex - numFrames))]; }
 
     /** Its time constant is the time for 99 % of a step. */
     static EnvelopeDetector makeFastEnvelope (double milliseconds) { return EnvelopeDetector (milliseconds, 44100.0, 0.01); }
@@ -102,8 +121,8 @@ private:
     double threshold = 0.0, envelope = 1.0, gain = 1.0;
     int latency = 44, peakHold = 44, previousHold = 44, fadeLeft = 0, writeIndex = 0;
     bool isFresh = true;
-    SlidingMaximum peaks;
-    std::array<Frame, mask + 1> delayed {};
+    std::vector<Frame> delayed = std::vector<Frame> (getLengthAt (44100.0));
+    SlidingMaximum peaks { delayed.size() };
 };
 
 } // namespace chunkware_simple

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <vector>
 
 namespace chunkware_simple
 {
@@ -9,11 +9,12 @@ namespace chunkware_simple
 class SlidingMaximum
 {
 public:
-    static constexpr unsigned maxLength = 4096;
+    /** A power of two. */
+    explicit SlidingMaximum (size_t maxLength) : entries (maxLength) {}
 
     void reset() noexcept    { first = end = 0; }
 
-    /** Adds a value and returns the largest of the last `length`, from 1 to maxLength. */
+    /** Adds a value and returns the largest of the last `length`, from 1 to the longest. */
     double next (double value, unsigned length) noexcept
     {
         while (first != end && now - at (first).time >= length)
@@ -33,9 +34,9 @@ private:
         unsigned time = 0;
     };
 
-    Entry& at (unsigned index) noexcept    { return entries[index % maxLength]; }
+    Entry& at (unsigned index) noexcept    { return entries[index & (entries.size() - 1)]; }
 
-    std::array<Entry, maxLength> entries {};
+    std::vector<Entry> entries;
     unsigned first = 0, end = 0, now = 0;    // they count on beyond the array and may wrap
 };
 

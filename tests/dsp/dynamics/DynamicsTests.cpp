@@ -54,7 +54,8 @@ TEST_CASE ("the limiter delays by its attack")
 {
     struct Case { double attack, sampleRate; int latency; };
 
-    for (auto c : { Case { 0.0, 44100.0, 0 }, Case { 0.0, 192000.0, 3 }, Case { 1.0, 44100.0, 44 }, Case { 100.0, 48000.0, 4095 } })
+    for (auto c : { Case { 0.0, 44100.0, 0 }, Case { 0.0, 192000.0, 3 }, Case { 1.0, 44100.0, 44 }, Case { 100.0, 48000.0, 4095 },
+                    Case { 80.0, 192000.0, 15360 } })
     {
         SimpleLimit limiter;
         limiter.setSampleRate (c.sampleRate);
