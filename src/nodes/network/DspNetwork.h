@@ -46,6 +46,7 @@ public:
     bool process (const Block&) override;
     ScriptParameterHandler& getParameterHandler() override          { return parameterHandler; }
     bool forwardsControlsToParameters() const override              { return forwardControls; }
+    void setScriptStarting (bool) override;
 
     //==============================================================================
     // Any thread
@@ -133,6 +134,10 @@ private:
     NodeBase::Ptr createOrReplace (const juce::String& factoryPath, const juce::String& id);
     void setForwardControlsToParameters (bool shouldForward)        { forwardControls = shouldForward; }
 
+    /** Whether a node that the starting script puts behind the others of a container stands behind those that it has placed there before. Then it
+        stays, and with it what a person has added. */
+    bool keepsPlace (const NodeBase&, const juce::ValueTree& nodesOfContainer);
+
     /** Nodes say here what has changed. The end of the edit follows it. */
     struct Changes
     {
@@ -200,6 +205,7 @@ private:
     PrepareSpecs specs;                                 // without samples until the module is prepared
     Changes changes;
     bool hasReportedOverflow = false;
+    std::optional<std::vector<juce::ValueTree>> placedNodes;    // by the script, while it starts
 
     GraphPlayer player { *link };
 };

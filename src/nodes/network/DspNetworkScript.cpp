@@ -50,6 +50,26 @@ juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const j
     return node.get();
 }
 
+void DspNetwork::setScriptStarting (bool isStarting)
+{
+    const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
+    placedNodes.reset();
+
+    if (isStarting)
+        placedNodes.emplace();
+}
+
+bool DspNetwork::keepsPlace (const NodeBase& node, const juce::ValueTree& nodes)
+{
+    if (! placedNodes.has_value())
+        return false;
+
+    const auto last = std::find_if (placedNodes->rbegin(), placedNodes->rend(), [&] (auto& placed) { return placed.getParent() == nodes; });
+    const auto isInOrder = node.data.getParent() == nodes && (last == placedNodes->rend() || nodes.indexOf (*last) < nodes.indexOf (node.data));
+    placedNodes->push_back (node.data);
+    return isInOrder;
+}
+
 /** The script has the say about the type of a node. Another one leaves its place, its connections and what lies in it to the new one. */
 NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, const juce::String& id)
 {

@@ -237,7 +237,10 @@ void NodeBase::setParent (const juce::var& newParent, int index)
         auto* node = dynamic_cast<NodeBase*> (parent.getObject());
         auto* container = node != nullptr ? node->asContainer() : nullptr;
 
-        self->moveTo (container != nullptr ? container->getNodesTree() : juce::ValueTree(), index);
+        const auto nodes = container != nullptr ? container->getNodesTree() : juce::ValueTree();
+
+        if (index >= 0 || ! network.keepsPlace (*self, nodes))
+            self->moveTo (nodes, index);
     });
 }
 

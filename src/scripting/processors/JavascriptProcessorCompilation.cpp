@@ -142,6 +142,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
     auto& content = *getContentPart().getScriptingContent();
 
     content.beginInitialisation();
+    setScriptStarting (true);
     forgetLastResult();
     replaceEngine (createEngine());
 
@@ -161,6 +162,7 @@ JavascriptProcessor::SnippetResult JavascriptProcessor::compileInternal()
         content.restoreFromValueTree (turnedValues, Content::Controls::all);
     }
 
+    setScriptStarting (false);
     content.endInitialisation();
     engine->rebuildDebugInformation();
     audioAccess.install (std::make_unique<AudioAccess> (*engine));

@@ -98,6 +98,12 @@ ScriptNetwork::Ptr NetworkHolder::getOrCreateNetwork (const juce::String& id)
     return network;
 }
 
+void NetworkHolder::setScriptStarting (bool isStarting)
+{
+    for (auto& network : getNetworks())
+        network->setScriptStarting (isStarting);
+}
+
 void NetworkHolder::activateWantedNetwork()
 {
     {

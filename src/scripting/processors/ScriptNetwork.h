@@ -75,6 +75,9 @@ public:
     /** Whether these replace the controls of the interface as parameters of the module. */
     virtual bool forwardsControlsToParameters() const = 0;
 
+    /** While the module's script starts, it places the nodes that it has placed at the start before. Not the audio thread. */
+    virtual void setScriptStarting (bool) = 0;
+
     //==============================================================================
     /** Builds a graph from a "Network" tree, which may come from anywhere. The tree becomes the graph's own. */
     using Creator = Ptr (*) (ProcessorWithScriptingContent&, const juce::ValueTree&, bool isPolyphonic);

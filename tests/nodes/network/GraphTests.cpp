@@ -106,6 +106,41 @@ TEST_CASE ("A script builds a graph, which comes back with its module and sounds
     CHECK_FALSE (isEqual (restored.render(), sound));
 }
 
+TEST_CASE ("A node that a person has put behind those of a script stays there at the next start")
+{
+    GraphInstance instance;
+    const auto start = [&] (const juce::String& placing)
+    {
+        return instance.compile ("const var nw = Engine.createDspNetwork ('dsp'); const var a = nw.create ('math.mul', 'a'); const var b = nw.create ('math.add', 'b');"
+                                 "inline function place (node) { node.setParent (nw, -1); }" + placing);
+    };
+
+    const auto getOrder = [&]
+    {
+        juce::String ids;
+
+        for (const auto& child : instance.getGraph().getRootNode()->asContainer()->getChildren())
+            ids << child->getNodeId();
+
+        return ids.toStdString();
+    };
+
+    REQUIRE (start ("place (a); place (b);") == "");
+    NetworkEdit::run (instance.getGraph().getLink(), [] (DspNetwork& network) { network.create ("core.gain", "own")->setParent (&network, -1); });
+
+    for (const auto& [placing, order] : { std::pair ("place (a); place (b);", "abown"),
+                                          std::pair ("place (a); place (nw.create ('math.sub', 'c')); place (b);", "aowncb"),      // new ones, and a new order
+                                          std::pair ("place (b); place (a);", "owncba") })
+    {
+        REQUIRE (start (placing) == "");
+        CHECK (getOrder() == order);
+    }
+
+    // Later on, it moves what it wants
+    instance.getGraph().getNodeWithId ("own")->setParent (&instance.getGraph(), -1);
+    CHECK (getOrder() == "cbaown");
+}
+
 TEST_CASE ("A script that is compiled again finds its nodes; one of another type takes the place, the connections and the content of the old one")
 {
     GraphInstance instance;

@@ -46,6 +46,7 @@ public:
 
     void reset() override                                               { notes.clear(); }
     void forgetInput() override                                         {}
+    void setScriptStarting (bool) override                              {}
 
     void startVoice (int voice, const OrvaEvent& noteOn) override       { notes[voice] = noteOn.getNoteNumber(); }
 
