@@ -69,8 +69,7 @@ void twentyGainFrames (benchmark::State& state) { GainGraph ("container.frame2_b
 void twentyFactorFrames (benchmark::State& state)    { GainGraph ("container.frame2_block", numGains, "math.mul").run (state); }
 
 /** Calls, as any code makes them that doesn't know its nodes beforehand. */
-[[gnu::noinline]] void callProcess (core::gain_impl<1>& gain, ProcessData& block)               { gain.process (block); }
-[[gnu::noinline]] void callProcessFrame (core::gain_impl<1>& gain, float* frame, int numChannels) { gain.processFrame (frame, numChannels); }
+[[gnu::noinline]] void callProcess (core::gain_impl<1>& gain, ProcessData& block)    { gain.process (block); }
 
 void twentyGainsByHand (benchmark::State& state)
 {
@@ -91,13 +90,14 @@ void twentyGainFramesByHand (benchmark::State& state)
     for (auto _ : state)
         for (size_t i = 0; i < blockSize; ++i)
         {
-            std::array frame { channels[0][i], channels[1][i] };
+            std::array samples { channels[0][i], channels[1][i] };
+            FrameBlock frame (samples.data(), 2);
 
             for (auto* gain : graph.gains)
-                callProcessFrame (*gain, frame.data(), 2);
+                callProcess (*gain, frame);
 
-            channels[0][i] = frame[0];
-            channels[1][i] = frame[1];
+            channels[0][i] = samples[0];
+            channels[1][i] = samples[1];
         }
 
     countAudio (state, blockSize, sampleRate);

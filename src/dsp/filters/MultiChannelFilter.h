@@ -72,15 +72,18 @@ public:
         return isOther;
     }
 
-    void setFrequency (double hertz) noexcept   { frequency.set (limitFrequency (hertz)); }
-    void setQ (double newQ) noexcept            { q.set (limitQ (newQ)); }
-    void setGain (double factor) noexcept       { gain.set (limitGain (factor)); }
+    void setFrequency (double hertz) noexcept   { frequency.set (limitFrequency (hertz)); isTurned = true; }
+    void setQ (double newQ) noexcept            { q.set (limitQ (newQ)); isTurned = true; }
+    void setGain (double factor) noexcept       { gain.set (limitGain (factor)); isTurned = true; }
 
     /** Forgets what sounded and ends all glides. */
     void reset() noexcept
     {
         for (auto* value : { &frequency, &q, &gain })
             value->jump();
+
+        framesUntilStep = 0;
+        isTurned = true;
 
         if constexpr (! requires { T::keepsState; })
             states.fill ({});
@@ -102,47 +105,24 @@ public:
     /** Forgets what sounded, also where that survives a reset. */
     void clear() noexcept    { states.fill ({}); }
 
-    /** Takes one smoothing step and computes the coefficients for it. */
-    void applyModulation (const FilterRenderData& data) noexcept
-    {
-        refresh (data.bipolarDelta * 20000.0 + frequency.next() * data.frequencyModulation,
-                 q.next() * data.qModulation,
-                 gain.next() * data.gainModulation);
-    }
-
     void processBlock (FilterRenderData& data) noexcept
     {
-        const auto numAvailable = std::min (data.audio.getNumChannels(), maxNumChannels);
-
-        if (numAvailable != numChannels)
+        process (data.audio.getArrayOfWritePointers(), data.audio.getNumChannels(), data.startSample, data.startSample + data.numSamples, [&]
         {
-            numChannels = numAvailable;
-            reset();
-        }
-
-        for (int start = data.startSample, end = start + data.numSamples; start < end;)
-        {
-            const auto next = isGliding() ? std::min (start + framesPerRefresh, end) : end;
-            applyModulation (data);
-            filter (data.audio.getArrayOfWritePointers(), start, next);
-            start = next;
-        }
+            refresh (data.bipolarDelta * 20000.0 + frequency.getCurrent() * data.frequencyModulation,
+                     q.getCurrent() * data.qModulation,
+                     gain.getCurrent() * data.gainModulation);
+        });
     }
 
-    /** Filters one sample of each channel. */
-    void processFrame (float* frame, int numInFrame) noexcept
+    /** Without modulation, which also short blocks have time for. */
+    void process (float* const* channels, int numAvailable, int start, int end) noexcept
     {
-        if (--framesUntilRefresh <= 0)
+        process (channels, numAvailable, start, end, [this]
         {
-            framesUntilRefresh = framesPerRefresh;
-            refresh (frequency.next(), q.next(), gain.next());
-        }
-
-        if constexpr (movesWithFrames)
-            algorithm.nextFrame();
-
-        for (int i = 0; i < std::min (numInFrame, maxNumChannels); ++i)
-            frame[i] = algorithm.process (states[static_cast<size_t> (i)], frame[i]);
+            if (std::exchange (isTurned, false) || dirty)
+                refresh (frequency.getCurrent(), q.getCurrent(), gain.getCurrent());
+        });
     }
 
     /** The curve of a mode for the values last set, without modulation. */
@@ -159,7 +139,7 @@ private:
 
         void set (double newTarget) noexcept    { target = newTarget; smoother.setTargetValue (target); }
         void jump() noexcept                    { smoother.setCurrentAndTargetValue (target); }
-        double next() noexcept                  { return smoother.getNextValue(); }
+        double getCurrent() const noexcept      { return smoother.getCurrentValue(); }
 
         double target;
         juce::SmoothedValue<double, juce::ValueSmoothingTypes::Linear> smoother;
@@ -171,6 +151,37 @@ private:
     }
 
     static constexpr bool movesWithFrames = requires (T& t) { t.nextFrame(); };
+
+    template <typename Refresh>
+    void process (float* const* channels, int numAvailable, int start, int end, Refresh updateCoefficients) noexcept
+    {
+        numAvailable = std::min (numAvailable, maxNumChannels);
+
+        if (numAvailable != numChannels)
+        {
+            numChannels = numAvailable;
+            reset();
+        }
+
+        while (start < end)
+        {
+            // A glide takes its steps in time, however short the blocks are.
+            if (framesUntilStep == 0 && isGliding())
+            {
+                for (auto* value : { &frequency, &q, &gain })
+                    value->smoother.getNextValue();
+
+                framesUntilStep = framesPerRefresh;
+                isTurned = true;
+            }
+
+            updateCoefficients();
+            const auto next = framesUntilStep > 0 ? std::min (start + framesUntilStep, end) : end;
+            framesUntilStep = std::max (0, framesUntilStep - (next - start));
+            filter (channels, start, next);
+            start = next;
+        }
+    }
 
     void restart() noexcept
     {
@@ -271,8 +282,8 @@ private:
     SmoothedSetting frequency { 1000.0 }, q { 1.0 }, gain { 1.0 };
 
     FilterSettings settings; ///< those that the coefficients were computed from
-    bool dirty = true;
-    int framesPerRefresh = 16, framesUntilRefresh = 0;
+    bool dirty = true, isTurned = true;
+    int framesPerRefresh = 16, framesUntilStep = 0;
     int numChannels = 2;
 };
 

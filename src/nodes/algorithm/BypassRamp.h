@@ -35,16 +35,6 @@ public:
             processNode (block);
     }
 
-    /** The same for one sample of each channel. */
-    template <typename Function, typename Forget>
-    void processFrame (float* frame, int numChannels, Function processNode, Forget forgetInput)
-    {
-        if (wasBypassed)
-            processFrameWithFade (frame, numChannels, processNode, forgetInput);
-        else
-            processNode (frame, numChannels);
-    }
-
 private:
     // The target of all voices as a single number: bit 0 says "bypassed", the others are the length of a fade in samples.
     static constexpr int bypassedBit = 1;
@@ -99,27 +89,6 @@ private:
         else if (! fade.isBypassed())
         {
             processNode (block);
-        }
-    }
-
-    template <typename Function, typename Forget>
-    [[gnu::noinline]] void processFrameWithFade (float* frame, int numChannels, Function processNode, Forget forgetInput)
-    {
-        auto& fade = update (forgetInput);
-
-        if (fade.isRunning())
-        {
-            const auto gain = fade.getNextGain(), inputGain = fade.getInputGain();
-            std::array<float, maxChannels> wet;
-            std::transform (frame, frame + numChannels, wet.begin(), [inputGain] (float sample) { return sample * inputGain; });
-            processNode (wet.data(), numChannels);
-
-            for (int i = 0; i < numChannels; ++i)
-                frame[i] = frame[i] * (1.0f - gain) + wet[static_cast<size_t> (i)] * gain;
-        }
-        else if (! fade.isBypassed())
-        {
-            processNode (frame, numChannels);
         }
     }
 

@@ -57,42 +57,27 @@ public:
         }
     }
 
-    /** For single frames, which have no time for more while the knobs rest: only when it is true they need `process`. */
-    bool isGliding() noexcept
-    {
-        auto& voice = voices.get();
-        voice.hasSounded = true;
-        return voice.isGliding;
-    }
-
     /** Calls the function with the whole block, or with one sample after the other as long as a parameter glides. */
     template <typename Function>
     void process (ProcessData& block, Function processPart)
     {
-        if (! isGliding())
+        auto& voice = voices.get();
+        voice.hasSounded = true;
+
+        if (! voice.isGliding)
             return processPart (block);
 
-        auto& voice = voices.get();
-        std::array<float*, maxChannels> channels;
-        std::copy_n (block.data, block.numChannels, channels.begin());
-        ProcessData part { channels.data(), block.numChannels, 1 };
-
-        for (int position = 0; position < block.size; position += part.size)
+        for (BlockPieces pieces (block); pieces.getNumLeft() > 0;)
         {
-            if (voice.isGliding)
+            const auto isGliding = voice.isGliding;
+
+            if (isGliding)
             {
                 setGliding (voice, [] (Glide& glide) { return glide.value + glide.distance.getNextValue(); });
                 voice.updateGliding();
             }
-            else
-            {
-                part.size = block.size - position;
-            }
 
-            processPart (part);
-
-            for (auto*& channel : std::span (channels).first (static_cast<size_t> (block.numChannels)))
-                channel += part.size;
+            pieces.play (isGliding ? 1 : pieces.getNumLeft(), processPart);
         }
 
         setGliding (voice, [] (Glide& glide) { return glide.value; });

@@ -14,11 +14,9 @@ namespace scriptnode
 
         void process (ProcessData&) noexcept;
 
-    Without the next one, a frame (one sample of each channel) is processed as a short block:
+    Containers that play sample by sample call it with blocks of one sample.
 
-        void processFrame (float* frame, int numChannels) noexcept;
-
-    A source of modulation has `isModulationSource` true and answers, after each block, frame and event:
+    A source of modulation has `isModulationSource` true and answers, after each block and event:
 
         bool checkModulationValue (double& value) noexcept;            // false: nothing to send
 */

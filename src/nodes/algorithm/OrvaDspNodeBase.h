@@ -27,12 +27,6 @@ public:
         sendModulation (block.size);
     }
 
-    void processSingle (float* frame, int numChannels) override
-    {
-        bypass.processFrame (frame, numChannels, [this] (float* f, int n) { processAlgorithm (f, n); }, [this] { forgetInput(); });
-        sendModulation (1);
-    }
-
     void handleOrvaEvent (OrvaEvent& event) override
     {
         algorithm.handleOrvaEvent (event);
@@ -100,31 +94,6 @@ private:
             glides.process (block, [this] (ProcessData& part) { algorithm.process (part); });
         else
             algorithm.process (block);
-    }
-
-    void processAlgorithm (float* frame, int numChannels)
-    {
-        if constexpr (Algorithm::glidesWhenTurned)
-            if (glides.isGliding())
-            {
-                FrameBlock block (frame, numChannels);
-                return glides.process (block, [&] (ProcessData&) { playFrame (frame, numChannels); });
-            }
-
-        playFrame (frame, numChannels);
-    }
-
-    void playFrame (float* frame, int numChannels)
-    {
-        if constexpr (requires (Algorithm& a) { a.processFrame (frame, numChannels); })
-        {
-            algorithm.processFrame (frame, numChannels);
-        }
-        else
-        {
-            FrameBlock block (frame, numChannels);
-            algorithm.process (block);
-        }
     }
 
     /** False when there is nothing to send. */

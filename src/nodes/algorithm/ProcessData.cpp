@@ -28,17 +28,8 @@ float ProcessData::getPeak() const noexcept
     return peak;
 }
 
-void ProcessData::multiply (float gain) const noexcept
+void ProcessData::applyGlide (juce::SmoothedValue<float>& gain) const noexcept
 {
-    for (auto* channel : getChannels())
-        juce::FloatVectorOperations::multiply (channel, gain, size);
-}
-
-void ProcessData::multiply (juce::SmoothedValue<float>& gain) const noexcept
-{
-    if (! gain.isSmoothing())
-        return multiply (gain.getTargetValue());
-
     std::array<float, 64> gains;
 
     for (int start = 0; start < size; start += static_cast<int> (gains.size()))

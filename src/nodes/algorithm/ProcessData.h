@@ -23,7 +23,49 @@ struct PrepareSpecs
     /** A time in samples of this rate, rounded down. */
     int getNumSamples (double seconds) const noexcept    { return static_cast<int> (seconds * sampleRate); }
 
+    /** Whether a container plays the node sample by sample. */
+    bool isInFrames() const noexcept                     { return blockSize == 1; }
+
     bool operator== (const PrepareSpecs&) const = default;
+};
+
+/** The events of a block, as those see them who play a piece of it or play it at another rate. */
+class BlockEvents
+{
+public:
+    BlockEvents() = default;
+    explicit BlockEvents (const OrvaEventBuffer* allEvents) noexcept : events (allEvents) {}
+
+    /** For a piece that begins at this sample. */
+    BlockEvents from (int sample) const noexcept
+    {
+        auto result = *this;
+        result.start += sample / rateFactor;
+        return result;
+    }
+
+    BlockEvents atRate (double factor) const noexcept
+    {
+        auto result = *this;
+        result.rateFactor *= factor;
+        return result;
+    }
+
+    /** Calls function (event, sample) for those that fall into the next samples. The event is a copy. */
+    template <typename Function>
+    void forEach (int numSamples, Function&& function) const
+    {
+        if (events == nullptr)
+            return;
+
+        for (auto event : *events)
+            if (const auto sample = std::ceil ((event.getTimeStamp() - start) * rateFactor); ! event.isIgnored() && sample >= 0.0 && sample < numSamples)
+                function (event, static_cast<int> (sample));
+    }
+
+private:
+    const OrvaEventBuffer* events = nullptr;
+    double start = 0.0, rateFactor = 1.0;       // in the samples of the time stamps, and against their rate
 };
 
 /** A block of audio, which a node changes in place. */
@@ -31,7 +73,7 @@ struct ProcessData
 {
     float** data = nullptr;
     int numChannels = 0, size = 0;
-    OrvaEventBuffer* eventBuffer = nullptr;    ///< may be none
+    BlockEvents events {};
     std::optional<bool> shouldReset {};        ///< whether an envelope has made its voice silent; none without an envelope
 
     std::span<float> getChannel (int index) const noexcept    { return { data[index], static_cast<size_t> (size) }; }
@@ -44,13 +86,65 @@ struct ProcessData
 
     void clear() const noexcept;
     void fill (float value) const noexcept;
-    void multiply (float gain) const noexcept;
+
+    void multiply (float gain) const noexcept
+    {
+        for (auto* channel : getChannels())
+            for (int i = 0; i < size; ++i)
+                channel[i] *= gain;
+    }
 
     /** All channels follow one level, which moves on by the block. */
-    void multiply (juce::SmoothedValue<float>& gain) const noexcept;
+    void multiply (juce::SmoothedValue<float>& gain) const noexcept
+    {
+        if (gain.isSmoothing())
+            applyGlide (gain);
+        else
+            multiply (gain.getTargetValue());
+    }
+
+private:
+    void applyGlide (juce::SmoothedValue<float>& gain) const noexcept;
 };
 
-/** A frame as a block of one sample, for algorithms that do the same with both. */
+/** Plays a block piece by piece. */
+class BlockPieces
+{
+public:
+    explicit BlockPieces (ProcessData& whole) noexcept : block (whole), shouldReset (whole.shouldReset)
+    {
+        std::copy_n (block.data, block.numChannels, channels.begin());
+    }
+
+    int getPosition() const noexcept    { return position; }
+    int getNumLeft() const noexcept     { return block.size - position; }
+
+    /** Calls function (piece) with the next samples, if there are any. */
+    template <typename Function>
+    void play (int numSamples, Function&& function)
+    {
+        if (numSamples <= 0)
+            return;
+
+        ProcessData piece { channels.data(), block.numChannels, numSamples, block.events.from (position), shouldReset };
+        function (piece);
+        block.shouldReset = piece.shouldReset;
+        position += numSamples;
+
+        for (auto*& channel : std::span (channels).first (static_cast<size_t> (block.numChannels)))
+            channel += numSamples;
+    }
+
+private:
+    ProcessData& block;
+    const std::optional<bool> shouldReset;
+    std::array<float*, maxChannels> channels;
+    int position = 0;
+
+    JUCE_DECLARE_NON_COPYABLE (BlockPieces)
+};
+
+/** One sample of each channel, as a block. */
 struct FrameBlock : ProcessData
 {
     FrameBlock (float* frame, int num) noexcept

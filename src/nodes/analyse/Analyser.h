@@ -43,12 +43,6 @@ public:
             ringBuffer.write (block.data[0], block.data[block.numChannels > 1 ? 1 : 0], block.size);
     }
 
-    void processFrame (float* frame, int numChannels) noexcept
-    {
-        if (numChannels > 0)
-            ringBuffer.write (frame, frame + (numChannels > 1 ? 1 : 0), 1);
-    }
-
 private:
     Relaxed<double> sampleRate = 0.0;
     AnalyserRingBuffer ringBuffer;

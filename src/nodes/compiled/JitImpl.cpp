@@ -261,9 +261,4 @@ void JitAlgorithm::process (ProcessData& block) noexcept
     playVoice ([&] (size_t voice) { return program->process (voice, block); });
 }
 
-void JitAlgorithm::processFrame (float* frame, int numChannels) noexcept
-{
-    playVoice ([&] (size_t voice) { return program->processFrame (voice, frame, numChannels); });
-}
-
 } // namespace scriptnode::core

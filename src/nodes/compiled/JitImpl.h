@@ -26,7 +26,6 @@ public:
     void forgetInput() noexcept;
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     /** The mistake in the present text, or nothing. With the tree lock held. */
     juce::String getErrorMessage() const;

@@ -42,13 +42,6 @@ void simple_jit::process (ProcessData& block) noexcept
                 channel[i] = static_cast<float> (expression->getValue (channel[i]));
 }
 
-void simple_jit::processFrame (float* frame, int numChannels) noexcept
-{
-    if (expression != nullptr)
-        for (int i = 0; i < numChannels; ++i)
-            frame[i] = static_cast<float> (expression->getValue (frame[i]));
-}
-
 NodeForms getSimpleJit()    { return makeForms<simple_jit>(); }
 
 } // namespace scriptnode::core

@@ -19,7 +19,6 @@ public:
     int getExtraHeight() const override                           { return 50; }
 
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     /** The mistake in the present text, or nothing. With the tree lock held. */
     const juce::String& getErrorMessage() const noexcept          { return errorMessage; }

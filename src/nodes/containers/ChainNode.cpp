@@ -40,9 +40,4 @@ void ChainNode::process (ProcessData& data)
     bypass.process (data, [this] (ProcessData& block) { processChildren (block); }, [this] { forgetInput(); });
 }
 
-void ChainNode::processSingle (float* frame, int numChannels)
-{
-    bypass.processFrame (frame, numChannels, [this] (float* f, int n) { processChildrenSingle (f, n); }, [this] { forgetInput(); });
-}
-
 } // namespace scriptnode

@@ -16,7 +16,6 @@ public:
     size_t getNumBytesFor (const PrepareSpecs&) const override;
     void reset() override;
     void process (ProcessData&) override;
-    void processSingle (float* frame, int numChannels) override;
 
 private:
     void propertyChanged (const juce::Identifier&, const juce::var&) override;

@@ -6,22 +6,8 @@ namespace scriptnode
 template <int N>
 void FixedBlockNode<N>::processConverted (ProcessData& data)
 {
-    if (data.size < N)
-        return processChildren (data);
-
-    const auto isEnding = data.shouldReset;
-    std::array<float*, maxChannels> channels;
-    std::copy_n (data.data, data.numChannels, channels.begin());
-
-    for (int numLeft = data.size; numLeft > 0; numLeft -= N)
-    {
-        ProcessData piece { channels.data(), data.numChannels, juce::jmin (N, numLeft), nullptr, isEnding };
-        processChildren (piece);
-        data.shouldReset = piece.shouldReset;
-
-        for (int i = 0; i < data.numChannels; ++i)
-            channels[static_cast<size_t> (i)] += piece.size;
-    }
+    for (BlockPieces pieces (data); pieces.getNumLeft() > 0;)
+        pieces.play (juce::jmin (N, pieces.getNumLeft()), [this] (ProcessData& piece) { processChildren (piece); });
 }
 
 template class FixedBlockNode<8>;

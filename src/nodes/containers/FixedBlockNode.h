@@ -13,7 +13,6 @@ public:
     using ConvertingNode::ConvertingNode;
 
     int getChildBlockSize (const PrepareSpecs&) const override          { return N; }
-    void processSingle (float* frame, int numChannels) override         { NodeBase::processSingle (frame, numChannels); }
 
 private:
     void processConverted (ProcessData&) override;

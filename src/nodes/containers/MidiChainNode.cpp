@@ -5,46 +5,35 @@ namespace scriptnode
 
 void MidiChainNode::process (ProcessData& data)
 {
-    if (data.eventBuffer == nullptr || data.eventBuffer->isEmpty())
-        return processChildren (data);
-
     if (isBypassed())
     {
-        for (auto& event : *data.eventBuffer)
-            if (! event.isIgnored() && (event.isNoteOff() || event.releasesAllKeys()))
+        data.events.forEach (data.size, [this] (OrvaEvent& event, int)
+        {
+            if (event.isNoteOff() || event.releasesAllKeys())
                 sendEventToChildren (event);
+        });
 
         return processChildren (data);
     }
 
-    const auto isEnding = data.shouldReset;
-    std::array<float*, maxChannels> channels;
-    std::copy_n (data.data, data.numChannels, channels.begin());
-    int position = 0;
+    BlockPieces pieces (data);
 
-    const auto processUntil = [&] (int end)
+    const auto playUntil = [&] (int end)
     {
-        if (end <= position)
-            return;
-
-        ProcessData piece { channels.data(), data.numChannels, end - position, nullptr, isEnding };
-        processChildren (piece);
-        data.shouldReset = piece.shouldReset;
-        position = end;
-
-        for (int i = 0; i < data.numChannels; ++i)
-            channels[static_cast<size_t> (i)] += piece.size;
+        pieces.play (end - pieces.getPosition(), [this] (ProcessData& piece)
+        {
+            piece.events = {};      // they come between the pieces
+            processChildren (piece);
+        });
     };
 
-    // Each event comes before the samples that lead up to it.
-    for (auto& event : *data.eventBuffer)
-        if (! event.isIgnored())
-        {
-            processUntil (juce::jmin (event.getTimeStamp(), data.size));
-            sendEventToChildren (event);
-        }
+    data.events.forEach (data.size, [&] (OrvaEvent& event, int sample)
+    {
+        playUntil (sample);
+        sendEventToChildren (event);
+    });
 
-    processUntil (data.size);
+    playUntil (data.size);
 }
 
 } // namespace scriptnode

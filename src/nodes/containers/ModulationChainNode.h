@@ -22,7 +22,6 @@ public:
     void prepare (const PrepareSpecs&) override;
     void reset() override;
     void process (ProcessData&) override;
-    void processSingle (float* frame, int numChannels) override;
 
     juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
 

@@ -25,16 +25,9 @@ void MultiChannelNode::process (ProcessData& data)
     for (auto& child : playing.children)
         if (const auto numChannels = child.specs.numChannels; child.firstChannel + numChannels <= data.numChannels)
         {
-            ProcessData part { data.data + child.firstChannel, numChannels, data.size };
+            ProcessData part { data.data + child.firstChannel, numChannels, data.size, data.events };
             child.node->process (part);
         }
-}
-
-void MultiChannelNode::processSingle (float* frame, int numChannels)
-{
-    for (auto& child : playing.children)
-        if (const auto count = child.specs.numChannels; count > 0 && child.firstChannel + count <= numChannels)
-            child.node->processSingle (frame + child.firstChannel, count);
 }
 
 void MultiChannelNode::handleOrvaEvent (OrvaEvent& event)

@@ -17,7 +17,6 @@ public:
 
     void prepare (const PrepareSpecs&) override {}
     void process (ProcessData&) override;
-    void processSingle (float* frame, int numChannels) override;
     void handleOrvaEvent (OrvaEvent&) override;
 
 private:

@@ -97,12 +97,6 @@ protected:
             child.node->process (data);
     }
 
-    void processChildrenSingle (float* frame, int numChannels)
-    {
-        for (auto& child : playing.children)
-            child.node->processSingle (frame, numChannels);
-    }
-
     void sendEventToChildren (OrvaEvent& event)
     {
         for (auto& child : playing.children)

@@ -55,7 +55,7 @@ void OversampleNode<N>::processConverted (ProcessData& data)
     std::array<float*, maxChannels> channels;
     std::copy_n (oversampler.processUp (data.data, data.numChannels, data.size, state), data.numChannels, channels.begin());
 
-    ProcessData longer { channels.data(), data.numChannels, data.size * N, nullptr, data.shouldReset };
+    ProcessData longer { channels.data(), data.numChannels, data.size * N, data.events.atRate (N), data.shouldReset };
     processChildren (longer);
     data.shouldReset = longer.shouldReset;
 

@@ -9,7 +9,7 @@ namespace scriptnode
 /** Runs its children at N times the sample rate. When it is bypassed, and inside others that raise the rate too far, they run at the
     rate of the container.
 
-    Events reach the children only through handleOrvaEvent. The delay of the filters isn't reported. */
+    The delay of the filters isn't reported. */
 template <int N>
 class OversampleNode : public ConvertingNode
 {
@@ -22,7 +22,6 @@ public:
     void prepare (const PrepareSpecs&) override;
     size_t getNumBytesFor (const PrepareSpecs&) const override;
     void reset() override;
-    void processSingle (float* frame, int numChannels) override         { NodeBase::processSingle (frame, numChannels); }
 
 private:
     void processConverted (ProcessData&) override;

@@ -15,7 +15,6 @@ public:
     void prepare (const PrepareSpecs&) override                         {}
     void reset() override                                               { resetChildren(); }
     void process (ProcessData& data) override                           { processChildren (data); }
-    void processSingle (float* frame, int numChannels) override         { processChildrenSingle (frame, numChannels); }
     void handleOrvaEvent (OrvaEvent& event) override                    { sendEventToChildren (event); }
 
     /** The children below each other. */

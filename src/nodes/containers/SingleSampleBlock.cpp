@@ -3,20 +3,27 @@
 namespace scriptnode
 {
 
-void SingleSampleBlockX::processConverted (ProcessData& data)
+void SingleSampleBlockX::processFrames (ProcessData& data, int numInFrame)
 {
-    std::array<float, maxChannels> frame;
-    const auto numChannels = static_cast<size_t> (data.numChannels);
+    const auto isEnding = data.shouldReset;
+    const auto numShared = static_cast<size_t> (juce::jmin (numInFrame, data.numChannels));
+    std::array<float, maxChannels> samples;
+    FrameBlock frame (samples.data(), numInFrame);
 
     for (int i = 0; i < data.size; ++i)
     {
-        for (size_t c = 0; c < numChannels; ++c)
-            frame[c] = data.data[c][i];
+        for (size_t c = 0; c < numShared; ++c)
+            samples[c] = data.data[c][i];
 
-        processChildrenSingle (frame.data(), data.numChannels);
+        std::fill (samples.begin() + numShared, samples.begin() + numInFrame, 0.0f);
+        frame.events = data.events.from (i);
+        frame.shouldReset = isEnding;
+        processChildren (frame);
 
-        for (size_t c = 0; c < numChannels; ++c)
-            data.data[c][i] = frame[c];
+        for (size_t c = 0; c < numShared; ++c)
+            data.data[c][i] = samples[c];
+
+        data.shouldReset = frame.shouldReset;
     }
 }
 
@@ -31,39 +38,6 @@ NodeContainer::Playing SingleSampleBlock<N>::arrange (const PrepareSpecs& own) c
             child.specs.numChannels = N;
 
     return result;
-}
-
-template <int N>
-void SingleSampleBlock<N>::processConverted (ProcessData& data)
-{
-    const auto numChannels = static_cast<size_t> (juce::jmin (N, data.numChannels));
-
-    for (int i = 0; i < data.size; ++i)
-    {
-        std::array<float, N> frame {};
-
-        for (size_t c = 0; c < numChannels; ++c)
-            frame[c] = data.data[c][i];
-
-        processChildrenSingle (frame.data(), N);
-
-        for (size_t c = 0; c < numChannels; ++c)
-            data.data[c][i] = frame[c];
-    }
-}
-
-template <int N>
-void SingleSampleBlock<N>::processSingle (float* frame, int numChannels)
-{
-    if (! playing.isConverting)
-        return processChildrenSingle (frame, numChannels);
-
-    std::array<float, N> ownFrame {};
-    const auto numShared = juce::jmin (N, numChannels);
-
-    std::copy_n (frame, numShared, ownFrame.begin());
-    processChildrenSingle (ownFrame.data(), N);
-    std::copy_n (ownFrame.begin(), numShared, frame);
 }
 
 template class SingleSampleBlock<1>;

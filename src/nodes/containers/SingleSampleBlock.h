@@ -5,7 +5,7 @@
 namespace scriptnode
 {
 
-/** Runs its children for one sample after the other, so that they can feed back to each other. When it is bypassed they get whole
+/** Runs its children for one sample after the other, as blocks of that length, so that they can feed back to each other. When it is bypassed they get whole
     blocks. */
 class SingleSampleBlockX : public ConvertingNode
 {
@@ -14,11 +14,15 @@ public:
 
     int getChildBlockSize (const PrepareSpecs&) const override          { return 1; }
 
+protected:
+    /** Channels that the block lacks are silent, and those that the frames lack pass. */
+    void processFrames (ProcessData&, int numInFrame);
+
 private:
-    void processConverted (ProcessData&) override;
+    void processConverted (ProcessData& data) override                  { processFrames (data, data.numChannels); }
 };
 
-/** The same with a fixed number of channels. Those that a block has more pass unchanged, and those that it lacks are silent. */
+/** The same with a fixed number of channels. */
 template <int N>
 class SingleSampleBlock : public SingleSampleBlockX
 {
@@ -26,10 +30,9 @@ public:
     using SingleSampleBlockX::SingleSampleBlockX;
 
     Playing arrange (const PrepareSpecs&) const override;
-    void processSingle (float* frame, int numChannels) override;
 
 private:
-    void processConverted (ProcessData&) override;
+    void processConverted (ProcessData& data) override                  { processFrames (data, N); }
 };
 
 } // namespace scriptnode

@@ -78,7 +78,7 @@ void SplitNode::addChildren (ProcessData& data)
         for (int c = 0; c < data.numChannels; ++c)
             Vector::copy (copy.getWritePointer (c), input.getReadPointer (c), data.size);
 
-        ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.eventBuffer };
+        ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.events };
         child.process (part);
 
         // The voice ends with the last of its envelopes. A child without one doesn't hold it.
@@ -99,32 +99,6 @@ void SplitNode::addChildren (ProcessData& data)
 
     if (! data.shouldReset.has_value())
         data.shouldReset = wasEnding;
-}
-
-void SplitNode::processSingle (float* frame, int numChannels)
-{
-    bypass.processFrame (frame, numChannels, [this] (float* f, int n) { addChildren (f, n); }, [this] { forgetInput(); });
-}
-
-void SplitNode::addChildren (float* frame, int numChannels)
-{
-    std::array<float, maxChannels> inputFrame, copyOfFrame;
-    std::copy_n (frame, numChannels, inputFrame.begin());
-
-    for (auto& child : playing.children)
-    {
-        if (&child == &playing.children.front())
-        {
-            child.node->processSingle (frame, numChannels);
-            continue;
-        }
-
-        copyOfFrame = inputFrame;
-        child.node->processSingle (copyOfFrame.data(), numChannels);
-
-        for (int i = 0; i < numChannels; ++i)
-            frame[i] += copyOfFrame[static_cast<size_t> (i)];
-    }
 }
 
 } // namespace scriptnode

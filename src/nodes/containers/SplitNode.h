@@ -17,7 +17,6 @@ public:
     size_t getNumBytesFor (const PrepareSpecs&) const override;
     void reset() override;
     void process (ProcessData&) override;
-    void processSingle (float* frame, int numChannels) override;
 
 private:
     /** How loud the first children are while they fade; the others come and go at once. */
@@ -29,7 +28,6 @@ private:
 
     void propertyChanged (const juce::Identifier&, const juce::var&) override;
     void addChildren (ProcessData&);
-    void addChildren (float* frame, int numChannels);
 
     BypassRamp bypass;
     VoiceData<Fades, numPolyVoices> fades;

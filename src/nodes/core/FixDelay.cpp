@@ -56,12 +56,6 @@ void fix_delay::process (ProcessData& block) noexcept
         lines[i]->processBlock (block.data[i], block.size);
 }
 
-void fix_delay::processFrame (float* frame, int numChannels) noexcept
-{
-    for (size_t i = 0; i < juce::jmin (lines.size(), static_cast<size_t> (numChannels)); ++i)
-        frame[i] = lines[i]->getDelayedValue (frame[i]);
-}
-
 NodeForms getFixDelay()    { return makeForms<fix_delay>(); }
 
 } // namespace scriptnode::core

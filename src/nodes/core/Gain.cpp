@@ -23,12 +23,31 @@ void gain_impl<NV>::initialise (NodeBase& node)
 }
 
 template <int NV>
+void gain_impl<NV>::Voice::glideTo (float target, float share) noexcept
+{
+    const auto current = gain.getCurrentValue();
+    gain.reset (juce::roundToInt (share * static_cast<float> (glideLength)));
+    gain.setCurrentAndTargetValue (current);
+    gain.setTargetValue (target);
+}
+
+template <int NV>
 void gain_impl<NV>::setGain (double decibels)
 {
     const auto gain = static_cast<float> (juce::Decibels::decibelsToGain (decibels));
 
     for (auto& voice : voices.getChanged())
-        voice.isStarting ? voice.gain.setCurrentAndTargetValue (gain) : voice.gain.setTargetValue (gain);
+    {
+        if (voice.isStarting)
+        {
+            voice.gain.setCurrentAndTargetValue (gain);
+        }
+        else if (gain != voice.gain.getTargetValue())
+        {
+            voice.glideStart = voice.gain.getCurrentValue();
+            voice.glideTo (gain);
+        }
+    }
 }
 
 template <int NV>
@@ -36,14 +55,13 @@ void gain_impl<NV>::setSmoothingTime (double milliseconds)
 {
     smoothingTime = milliseconds * 0.001;
 
-    if (sampleRate > 0.0)
-        for (auto& voice : voices.getChanged())
-        {
-            const auto current = voice.gain.getCurrentValue(), target = voice.gain.getTargetValue();
-            voice.gain.reset (getRampLength());
-            voice.gain.setCurrentAndTargetValue (current);
-            voice.gain.setTargetValue (target);
-        }
+    for (auto& voice : voices.getChanged())
+    {
+        voice.glideLength = getGlideLength();
+
+        if (const auto target = voice.gain.getTargetValue(); voice.gain.isSmoothing())
+            voice.glideTo (target, (target - voice.gain.getCurrentValue()) / (target - voice.glideStart));
+    }
 }
 
 template <int NV>
@@ -53,29 +71,25 @@ void gain_impl<NV>::prepare (const PrepareSpecs& specs)
     voices.prepare (specs);
 
     for (auto& voice : voices.getAll())
-        voice.gain.reset (getRampLength());
+    {
+        voice.glideLength = getGlideLength();
+        voice.gain.setCurrentAndTargetValue (voice.gain.getTargetValue());
+    }
 }
 
 template <int NV>
 void gain_impl<NV>::reset() noexcept
 {
-    if (sampleRate == 0.0)
-        return;
-
     const auto changed = voices.getChanged();
     const auto isOneVoice = changed.size() == 1, beginsElsewhere = isOneVoice && useResetValue.get() != 0.0f;
 
     for (auto& voice : changed)
     {
         const auto gain = voice.gain.getTargetValue();
-        voice.gain.reset (getRampLength());         // and stands there
+        voice.glideStart = beginsElsewhere ? resetValue.get() : gain;
+        voice.gain.setCurrentAndTargetValue (voice.glideStart);
+        voice.glideTo (gain);
         voice.isStarting = isPolyphonic && isOneVoice && ! beginsElsewhere;
-
-        if (beginsElsewhere)
-        {
-            voice.gain.setCurrentAndTargetValue (resetValue.get());
-            voice.gain.setTargetValue (gain);
-        }
     }
 }
 

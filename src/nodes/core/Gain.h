@@ -16,7 +16,7 @@ public:
     /** In decibels; -100 is silence. */
     void setGain (double decibels);
 
-    /** In milliseconds. A running glide goes on from where it is. */
+    /** In milliseconds. Holds for what is left of a running glide, too. */
     void setSmoothingTime (double milliseconds);
 
     void createParameters (ParameterList&) override;
@@ -33,27 +33,22 @@ public:
         block.multiply (voice.gain);
     }
 
-    void processFrame (float* frame, int numChannels) noexcept
-    {
-        auto& voice = voices.get();
-        voice.isStarting = false;
-        const auto gain = voice.gain.getNextValue();
-
-        for (int i = 0; i < numChannels; ++i)
-            frame[i] *= gain;
-    }
-
     /** A voice begins at this factor, not at the gain itself, when the second one isn't 0. */
     NodePropertyT<float> resetValue { "ResetValue", 0.0f }, useResetValue { "UseResetValue", 0.0f };
 
 private:
     struct Voice
     {
+        /** Within this share of the smoothing time. */
+        void glideTo (float target, float share = 1.0f) noexcept;
+
         juce::SmoothedValue<float> gain { 1.0f };
+        float glideStart = 1.0f;
+        int glideLength = 0;
         bool isStarting = false;                  // it hasn't sounded yet: what its note sets is no change, and doesn't glide
     };
 
-    int getRampLength() const noexcept            { return static_cast<int> (juce::jlimit (0.0, 1.0e9, smoothingTime * sampleRate)); }
+    int getGlideLength() const noexcept            { return static_cast<int> (juce::jlimit (0.0, 1.0e9, smoothingTime * sampleRate)); }
 
     double sampleRate = 0.0, smoothingTime = 0.02;
     VoiceData<Voice, NV> voices;

@@ -18,12 +18,6 @@ public:
         if (block.numChannels > 1)
             juce::FloatVectorOperations::copy (block.data[1], block.data[0], block.size);
     }
-
-    void processFrame (float* frame, int numChannels) noexcept
-    {
-        if (numChannels > 1)
-            frame[1] = frame[0];
-    }
 };
 
 } // namespace scriptnode::core

@@ -33,7 +33,6 @@ public:
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&);
     void process (ProcessData& block) noexcept                 { if (block.numChannels > 0) render (block.getChannel (0)); }
-    void processFrame (float* frame, int numChannels) noexcept { if (numChannels > 0) render ({ frame, 1 }); }
 
     NodePropertyT<bool> useMidi { "UseMidi", false };
 

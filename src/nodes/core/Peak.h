@@ -16,7 +16,6 @@ public:
 
     void reset() noexcept                              { level = 0.0; }
     void process (ProcessData& block) noexcept         { level = block.getPeak(); }
-    void processFrame (float* frame, int num) noexcept { level = FrameBlock (frame, num).getPeak(); }
 
     bool checkModulationValue (double& value) noexcept
     {

@@ -31,7 +31,6 @@ public:
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     bool checkModulationValue (double& value) noexcept
     {

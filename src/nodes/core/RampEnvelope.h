@@ -6,9 +6,7 @@
 namespace scriptnode::core
 {
 
-/** Fades the signal in when its gate opens and out when it closes. After that the voice may end.
-
-    It works in blocks only: single samples pass as they are. */
+/** Fades the signal in when its gate opens and out when it closes. After that the voice may end. */
 template <int NV>
 class ramp_envelope_impl : public OrvaDspBase
 {
@@ -29,7 +27,6 @@ public:
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     /** Notes open and close the gate. */
     NodePropertyT<bool> useMidi { "UseMidi", true };

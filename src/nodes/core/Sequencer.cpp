@@ -44,7 +44,7 @@ void seq_impl<NV>::reset() noexcept
 }
 
 template <int NV>
-void seq_impl<NV>::processStep (ProcessData& block, bool showsStep) noexcept
+void seq_impl<NV>::process (ProcessData& block) noexcept
 {
     if (sliderPack == nullptr)
         findSliderPack();
@@ -60,25 +60,10 @@ void seq_impl<NV>::processStep (ProcessData& block, bool showsStep) noexcept
     {
         voice.step = slider->index;
         voice.value.set (slider->value);
-
-        if (showsStep)
-            pack->setDisplayedIndex (voice.step);
+        pack->setDisplayedIndex (voice.step);
     }
 
     block.fill (static_cast<float> (voice.value.get()));
-}
-
-template <int NV>
-void seq_impl<NV>::process (ProcessData& block) noexcept
-{
-    processStep (block, true);
-}
-
-template <int NV>
-void seq_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    processStep (block, false);
 }
 
 template class seq_impl<1>;

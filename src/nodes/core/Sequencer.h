@@ -32,7 +32,6 @@ public:
     void prepare (const PrepareSpecs& specs)           { voices.prepare (specs); }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
     bool checkModulationValue (double& value) noexcept { return voices.get().value.getChanged (value); }
 
 private:
@@ -43,7 +42,6 @@ private:
     };
 
     void findSliderPack() noexcept;
-    void processStep (ProcessData&, bool showsStep) noexcept;
 
     SliderPackProcessor* owner = nullptr;
     int packIndex = -1;

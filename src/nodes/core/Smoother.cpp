@@ -35,6 +35,7 @@ void smoother_impl<NV>::setSmoothingTime (double milliseconds)
 template <int NV>
 void smoother_impl<NV>::prepare (const PrepareSpecs& specs)
 {
+    isInFrames = specs.isInFrames();
     voices.prepare (specs);
 
     for (auto& voice : voices.getAll())
@@ -80,19 +81,9 @@ void smoother_impl<NV>::process (ProcessData& block) noexcept
     auto& voice = voices.get();
 
     if (voice.isActive && block.numChannels > 0)
-        for (const auto sample : block.getChannel (0))
-            voice.smoother.next (sample);
-
-    voice.sendCurrent();
-}
-
-template <int NV>
-void smoother_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    auto& voice = voices.get();
-
-    if (voice.isActive && numChannels > 0)
-        frame[0] = voice.smoother.next (frame[0]);
+        for (auto& sample : block.getChannel (0))
+            if (const auto slow = voice.smoother.next (sample); isInFrames)
+                sample = slow;
 
     voice.sendCurrent();
 }

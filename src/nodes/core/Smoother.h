@@ -8,7 +8,7 @@
 namespace scriptnode::core
 {
 
-/** Follows the first channel slowly and sends that. Blocks pass as they are; a frame's first sample becomes the slow one. */
+/** Follows the first channel slowly and sends that. Blocks pass as they are; in containers that play sample by sample it takes the channel's place. */
 template <int NV>
 class smoother_impl : public OrvaDspBase
 {
@@ -30,7 +30,6 @@ public:
     void reset() noexcept;
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
     bool checkModulationValue (double& value) noexcept     { return voices.get().value.getChanged (value); }
 
     /** Note-ons start it again. */
@@ -47,6 +46,7 @@ private:
         ModValue value;
     };
 
+    bool isInFrames = false;
     double smoothingTime = 100.0;
     float defaultValue = 0.0f;
     VoiceData<Voice, NV> voices;

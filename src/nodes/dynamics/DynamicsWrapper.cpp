@@ -36,16 +36,6 @@ void dynamics_wrapper<Processor>::process (ProcessData& block) noexcept
         processor.initRuntime();
 }
 
-template <typename Processor>
-void dynamics_wrapper<Processor>::processFrame (float* frame, int numChannels) noexcept
-{
-    if (numChannels > 2)
-        return;
-
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 template class dynamics_wrapper<chunkware_simple::SimpleGate>;
 template class dynamics_wrapper<chunkware_simple::SimpleComp>;
 template class dynamics_wrapper<chunkware_simple::SimpleLimit>;

@@ -37,9 +37,16 @@ public:
         processor.setAttack (processor.getAttack());    // a limiter looks ahead for as long
     }
 
+    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept
+    {
+        if constexpr (requires { Processor::getNumBytesAt (specs.sampleRate); })
+            return Processor::getNumBytesAt (specs.sampleRate);
+
+        return 0;
+    }
+
     void reset() noexcept                              { processor.initRuntime(); }
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     bool checkModulationValue (double& value) noexcept
     {

@@ -29,12 +29,6 @@ void envelope_follower::process (ProcessData& block) noexcept
     envelope.forgetInvalidInput();
 }
 
-void envelope_follower::processFrame (float* frame, int numChannels) noexcept
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 NodeForms getEnvelopeFollower()    { return makeForms<envelope_follower, void, BypassTime::Fixed>(); }
 
 } // namespace scriptnode::dynamics

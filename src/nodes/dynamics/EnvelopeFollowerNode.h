@@ -19,7 +19,6 @@ public:
     void prepare (const PrepareSpecs& specs)               { envelope.setSampleRate (specs.sampleRate); }
     void reset() noexcept                                  { envelope.reset(); }
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     EnvelopeFollower::AttackRelease envelope;

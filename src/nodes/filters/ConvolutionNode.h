@@ -6,8 +6,7 @@
 namespace scriptnode::filters
 {
 
-/** Convolves all channels with an audio file, whose channels are taken in turn. Without a file there is silence. Single samples
-    pass. */
+/** Convolves all channels with an audio file, whose channels are taken in turn. Without a file there is silence. */
 class convolution : public AudioFileNodeBase
 {
 public:
@@ -17,7 +16,6 @@ public:
     void prepare (const PrepareSpecs&);
     void reset() noexcept                  { convolver.reset(); }
     void process (ProcessData& block) noexcept    { convolver.process (block.data, block.numChannels, block.size); }
-    void processFrame (float*, int) noexcept {}
 
 private:
     std::function<void()> prepareAudioData (const AudioData::Ptr&) override;

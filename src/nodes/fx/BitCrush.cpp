@@ -32,12 +32,6 @@ void bitcrush_impl<NV>::process (ProcessData& block) noexcept
         crush (channel, block.size, stepsPerUnit.get());
 }
 
-template <int NV>
-void bitcrush_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    crush (frame, numChannels, stepsPerUnit.get());
-}
-
 template class bitcrush_impl<1>;
 template class bitcrush_impl<numPolyVoices>;
 

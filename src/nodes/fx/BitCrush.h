@@ -19,7 +19,6 @@ public:
 
     void prepare (const PrepareSpecs& specs)    { stepsPerUnit.prepare (specs); }
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     VoiceData<float, NV> stepsPerUnit { 65536.0f };

@@ -70,18 +70,6 @@ void haas_impl<NV>::process (ProcessData& block) noexcept
     voice.right.processBlock (block.data[1], block.size);
 }
 
-template <int NV>
-void haas_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    if (numChannels != 2)
-        return;
-
-    auto& voice = voices.get();
-    voice.hasSounded = true;
-    frame[0] = voice.left.getDelayedValue (frame[0]);
-    frame[1] = voice.right.getDelayedValue (frame[1]);
-}
-
 template class haas_impl<1>;
 template class haas_impl<numPolyVoices>;
 

@@ -19,9 +19,9 @@ public:
     void createParameters (ParameterList&) override;
 
     void prepare (const PrepareSpecs&);
+    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept    { return Line::getNumBytesAt (specs.sampleRate) * 2 * NV; }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     using Line = DelayLine<2048, juce::DummyCriticalSection>;

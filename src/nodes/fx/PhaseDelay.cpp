@@ -60,13 +60,6 @@ void phase_delay_impl<NV>::process (ProcessData& block) noexcept
         voices.get().filter (block.data[i], block.size, i);
 }
 
-template <int NV>
-void phase_delay_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    for (int i = 0; i < juce::jmin (2, numChannels); ++i)
-        voices.get().filter (frame + i, 1, i);
-}
-
 template class phase_delay_impl<1>;
 template class phase_delay_impl<numPolyVoices>;
 

@@ -19,6 +19,7 @@ public:
     void createParameters (ParameterList&) override;
 
     void prepare (const PrepareSpecs&);
+    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept    { return static_cast<size_t> (specs.getNumSamples (0.58)) * sizeof (float); }
     void reset() noexcept                          { engine.reset(); }
     void process (ProcessData&) noexcept;
 

@@ -51,23 +51,6 @@ void sampleandhold_impl<NV>::process (ProcessData& block) noexcept
     }
 }
 
-template <int NV>
-void sampleandhold_impl<NV>::processFrame (float* frame, int numChannels) noexcept
-{
-    auto& voice = voices.get();
-
-    if (voice.numLeft == 0)
-    {
-        voice.numLeft = voice.factor;
-        std::copy_n (frame, numChannels, voice.held.begin());
-    }
-    else
-    {
-        --voice.numLeft;
-        std::copy_n (voice.held.begin(), numChannels, frame);
-    }
-}
-
 template class sampleandhold_impl<1>;
 template class sampleandhold_impl<numPolyVoices>;
 

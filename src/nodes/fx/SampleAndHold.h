@@ -20,7 +20,6 @@ public:
     void prepare (const PrepareSpecs& specs)                       { voices.prepare (specs); }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
 private:
     struct Voice

@@ -15,12 +15,11 @@ namespace Operations
     struct clip    { static constexpr float initial = 1.0f; static float apply (float s, float v) noexcept { return s < -v ? -v : v < s ? v : s; } };
     struct pow     { static constexpr float initial = 1.0f; static float apply (float s, float v) noexcept { return std::pow (s, v); } };
 
-    /** Dividing a block by 0 or less gives silence. Single samples are always divided. */
+    /** Dividing by 0 or less gives silence. */
     struct div
     {
         static constexpr float initial = 1.0f;
-        static float apply (float s, float v) noexcept           { return s / v; }
-        static void applyToBlock (ProcessData& block, float v)   { block.multiply (v > 0.0f ? 1.0f / v : 0.0f); }
+        static float apply (float s, float v) noexcept           { return v > 0.0f ? s / v : 0.0f; }
     };
 
     // These have the parameter "Value" like all others, but it changes nothing.
@@ -55,24 +54,9 @@ public:
     {
         const auto value = values.get();
 
-        if constexpr (requires { Operation::applyToBlock (block, value); })
-        {
-            Operation::applyToBlock (block, value);
-        }
-        else
-        {
-            for (auto* channel : block.getChannels())
-                for (int i = 0; i < block.size; ++i)
-                    channel[i] = Operation::apply (channel[i], value);
-        }
-    }
-
-    void processFrame (float* frame, int numChannels) noexcept
-    {
-        const auto value = values.get();
-
-        for (int i = 0; i < numChannels; ++i)
-            frame[i] = Operation::apply (frame[i], value);
+        for (auto* channel : block.getChannels())
+            for (int i = 0; i < block.size; ++i)
+                channel[i] = Operation::apply (channel[i], value);
     }
 
 private:

@@ -113,11 +113,9 @@ void instance::createParameters (ParameterList& list)
 //==============================================================================
 void instance::prepare (const PrepareSpecs& specs)
 {
-    auto stereoSpecs = specs;
-    stereoSpecs.numChannels = 2;
     spareChannel.resize (static_cast<size_t> (specs.blockSize));
 
-    forEach ([&] (auto& n) { n.prepare (stereoSpecs); }, leftOnly, stereo, rightOnly, tempo, gain, feedbackOut, bandpass, delay, feedbackIn);
+    forEach ([&] (auto& n) { n.prepare (inStereo (specs)); }, leftOnly, stereo, rightOnly, tempo, gain, feedbackOut, bandpass, delay, feedbackIn);
     delay.setFadeTime (echoFadeTime);
     frequencyGlide.prepare (specs);
 }
@@ -143,19 +141,22 @@ void instance::processPart (ProcessData& data) noexcept
 
     gain.process (block);
 
+    std::array<float, 2> samples;
+    FrameBlock frame (samples.data(), 2);
+
     for (int i = 0; i < block.size; ++i)
     {
-        std::array frame { block.data[0][i], block.data[1][i] };
-        forEach ([&] (auto& n) { n.processFrame (frame.data(), 2); }, feedbackOut, bandpass, delay);
+        samples = { block.data[0][i], block.data[1][i] };
+        forEach ([&] (auto& n) { n.process (frame); }, feedbackOut, bandpass, delay);
 
-        block.data[0][i] = frame[0];
-        block.data[1][i] = frame[1];
+        block.data[0][i] = samples[0];
+        block.data[1][i] = samples[1];
 
         // With much resonance each repeat is louder than the one before
-        for (auto& sample : frame)
+        for (auto& sample : samples)
             sample = std::isfinite (sample) ? juce::jlimit (-8.0f, 8.0f, sample) : 0.0f;
 
-        feedbackIn.processFrame (frame.data(), 2);
+        feedbackIn.process (frame);
     }
 }
 

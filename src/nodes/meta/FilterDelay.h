@@ -20,7 +20,7 @@ public:
     juce::String getSnippetText() const override;
 
     void prepare (const PrepareSpecs&);
-    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept    { return delay.getNumBytesFor (specs) * 2; }
+    size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept    { return delay.getNumBytesFor (inStereo (specs)); }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
 

@@ -15,6 +15,12 @@ public:
     RestorableNode* getAsRestorableNode() override      { return this; }
 
 protected:
+    static PrepareSpecs inStereo (PrepareSpecs specs) noexcept
+    {
+        specs.numChannels = 2;
+        return specs;
+    }
+
     /** A block of two channels, for networks that need them: in place of those that are missing there is silence, whose output is
         dropped. */
     class StereoBlock : public ProcessData

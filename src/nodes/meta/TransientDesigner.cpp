@@ -85,12 +85,12 @@ void instance::createParameters (ParameterList& list)
 //==============================================================================
 void instance::prepare (const PrepareSpecs& specs)
 {
-    auto stereoSpecs = specs;
-    stereoSpecs.numChannels = 2;
     spareChannel.resize (static_cast<size_t> (specs.blockSize));
+    levels.setSize (2, specs.blockSize);
+    slowLevels.setSize (2, specs.blockSize);
     dynamicGain.setGain (gainAtRest);       // and not where the last sound has left it
 
-    forEach ([&] (auto& n) { n.prepare (stereoSpecs); }, inputHighPass, analysisGain, pow, mul, clear, inputClip, fastFollower, slowFollower, inverter, ratio, add, clip, dynamicGain);
+    forEach ([&] (auto& n) { n.prepare (inStereo (specs)); }, inputHighPass, analysisGain, pow, mul, clear, inputClip, fastFollower, slowFollower, inverter, ratio, add, clip, dynamicGain);
 }
 
 void instance::reset() noexcept
@@ -98,47 +98,57 @@ void instance::reset() noexcept
     forEach ([] (auto& n) { n.reset(); }, inputHighPass, analysisGain, fastFollower, slowFollower, peak, dynamicGain);
 }
 
-double instance::analyse (Frame frame) noexcept
+/** Leaves in `levels` how loud the gain should be. */
+void instance::analyse (const ProcessData& input) noexcept
 {
-    const auto process = [] (Frame& f, auto&... nodes) { forEach ([&f] (auto& n) { n.processFrame (f.data(), 2); }, nodes...); };
+    const auto forBlock = [&] (juce::AudioBuffer<float>& audio, int firstChannel, int numChannels, auto&... nodes)
+    {
+        ProcessData block { const_cast<float**> (audio.getArrayOfWritePointers()) + firstChannel, numChannels, input.size };
+        forEach ([&] (auto& n) { n.process (block); }, nodes...);
+    };
 
-    process (frame, inputHighPass, analysisGain, pow, msDecode);
-    mul.processFrame (&frame[0], 1);
-    clear.processFrame (&frame[1], 1);
-    process (frame, msEncode, inputClip);
+    for (int c = 0; c < 2; ++c)
+        levels.copyFrom (c, 0, input.data[c], input.size);
 
-    auto slow = frame;
-    process (frame, fastFollower);
-    process (slow, slowFollower, inverter);
+    forBlock (levels, 0, 2, inputHighPass, analysisGain, pow, msDecode);
+    forBlock (levels, 0, 1, mul);
+    forBlock (levels, 1, 1, clear);
+    forBlock (levels, 0, 2, msEncode, inputClip);
 
-    for (size_t i = 0; i < frame.size(); ++i)
-        frame[i] += slow[i];
+    for (int c = 0; c < 2; ++c)
+        slowLevels.copyFrom (c, 0, levels, c, 0, input.size);
 
-    process (frame, ratio, add, clip);
+    forBlock (levels, 0, 2, fastFollower);
+    forBlock (slowLevels, 0, 2, slowFollower, inverter);
 
-    // A peak has no sign, and what is below 0 should be the least
-    for (auto& value : frame)
-        value = juce::jmax (0.0f, value);
+    for (int c = 0; c < 2; ++c)
+        levels.addFrom (c, 0, slowLevels, c, 0, input.size);
 
-    process (frame, peak);
-
-    auto value = 0.0;
-    peak.checkModulationValue (value);
-    return value;
+    forBlock (levels, 0, 2, ratio, add, clip);
 }
 
 void instance::process (ProcessData& data) noexcept
 {
     StereoBlock block (data, spareChannel);
+    analyse (block);
+
+    std::array<float, 2> samples;
+    FrameBlock frame (samples.data(), 2);
 
     for (int i = 0; i < block.size; ++i)
     {
-        Frame frame { block.data[0][i], block.data[1][i] };
-        dynamicGain.setGain (DspHelpers::convertFrom0To1 (dynamicRange, analyse (frame)));
-        dynamicGain.processFrame (frame.data(), 2);
+        // A peak has no sign, and what is below 0 should be the least
+        samples = { juce::jmax (0.0f, levels.getSample (0, i)), juce::jmax (0.0f, levels.getSample (1, i)) };
+        peak.process (frame);
 
-        block.data[0][i] = frame[0];
-        block.data[1][i] = frame[1];
+        auto level = 0.0;
+        peak.checkModulationValue (level);
+        dynamicGain.setGain (DspHelpers::convertFrom0To1 (dynamicRange, level));
+
+        samples = { block.data[0][i], block.data[1][i] };
+        dynamicGain.process (frame);
+        block.data[0][i] = samples[0];
+        block.data[1][i] = samples[1];
     }
 }
 

@@ -28,10 +28,8 @@ public:
 
 private:
     template <typename Operation> using Op = math::OpNode<Operation, 1>;
-    using Frame = std::array<float, 2>;
 
-    /** From 0 to 1; at 0.5 the gain is 0 dB. */
-    double analyse (Frame) noexcept;
+    void analyse (const ProcessData&) noexcept;
 
     // In the order in which the analysis uses them
     filters::FilterNodeBase<SimpleOnePoleSubType, 1> inputHighPass;
@@ -51,6 +49,7 @@ private:
 
     core::gain_impl<1> compensateGain;    // always bypassed
     core::gain_impl<1> dynamicGain;
+    juce::AudioBuffer<float> levels, slowLevels;    // from 0 to 1; at 0.5 the gain is 0 dB
     std::vector<float> spareChannel;
 };
 

@@ -18,7 +18,6 @@ public:
     void prepare (const PrepareSpecs& specs)                   { forEach ([&] (auto& f) { f.prepare (specs); }, hp, lp); }
     void reset() noexcept                                      { forEach ([] (auto& f) { f.reset(); }, hp, lp); }
     void process (ProcessData& block) noexcept                 { forEach ([&] (auto& f) { f.process (block); }, hp, lp); }
-    void processFrame (float* frame, int numChannels) noexcept { forEach ([&] (auto& f) { f.processFrame (frame, numChannels); }, hp, lp); }
 
 private:
     filters::FilterNodeBase<StateVariableFilterSubType, 1> hp, lp;

@@ -72,58 +72,12 @@ bool GraphPlayer::render (const ScriptNetwork::Block& block)
         return true;
 
     const juce::ScopedValueSetter<bool> rendering (isRendering, true);
-    ProcessData data { const_cast<float**> (block.channels), juce::jmin (block.numChannels, specs.numChannels), block.numSamples };
+    ProcessData data { const_cast<float**> (block.channels), juce::jmin (block.numChannels, specs.numChannels), block.numSamples, BlockEvents (block.events) };
 
-    // Nearly always the block is as long as the prepared ones, or shorter.
-    if (block.numSamples > specs.blockSize)
-        return renderInPieces (data, block.events);
+    for (BlockPieces pieces (data); pieces.getNumLeft() > 0;)
+        pieces.play (juce::jmin (specs.blockSize, pieces.getNumLeft()), [this] (ProcessData& piece) { root->process (piece); });
 
-    if (block.events != nullptr)
-    {
-        events.copyFrom (*block.events);
-        data.eventBuffer = &events;
-    }
-
-    root->process (data);
     return ! data.shouldReset.value_or (false);
-}
-
-bool GraphPlayer::renderInPieces (const ProcessData& block, const OrvaEventBuffer* allEvents)
-{
-    std::array<float*, maxChannels> channels;
-    std::copy_n (block.data, block.numChannels, channels.begin());
-    auto goesOn = true;
-
-    for (int start = 0; start < block.size; start += specs.blockSize)
-    {
-        ProcessData piece { channels.data(), block.numChannels, juce::jmin (specs.blockSize, block.size - start) };
-
-        if (allEvents != nullptr)
-        {
-            copyEvents (*allEvents, start, start + piece.size < block.size ? start + piece.size : OrvaEvent::maxTimeStamp + 1);
-            piece.eventBuffer = &events;
-        }
-
-        root->process (piece);
-        goesOn = ! piece.shouldReset.value_or (false);
-
-        for (size_t i = 0; i < static_cast<size_t> (block.numChannels); ++i)
-            channels[i] += piece.size;
-    }
-
-    return goesOn;
-}
-
-void GraphPlayer::copyEvents (const OrvaEventBuffer& source, int start, int end) noexcept
-{
-    events.clear();
-
-    for (auto event : source)
-        if (event.getTimeStamp() >= start && event.getTimeStamp() < end)
-        {
-            event.addToTimeStamp (-start);
-            events.addEvent (event);
-        }
 }
 
 } // namespace scriptnode

@@ -32,14 +32,11 @@ public:
 private:
     template <typename Function>
     void callForVoice (int voiceIndex, Function&&);
-    bool renderInPieces (const ProcessData&, const OrvaEventBuffer* allEvents);
-    void copyEvents (const OrvaEventBuffer&, int start, int end) noexcept;
 
     NetworkThreads& threads;
     NodeBase* root = nullptr;
     PrepareSpecs specs;             // of the root
     bool isRendering = false;
-    OrvaEventBuffer events;
 };
 
 } // namespace scriptnode

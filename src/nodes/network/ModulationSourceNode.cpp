@@ -217,7 +217,12 @@ size_t ModulationSourceNode::getNumBytesFor (const PrepareSpecs& specs) const
 void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
 {
     if (numSamples > 0 && history != nullptr && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
-        history->write (static_cast<float> (value), static_cast<int> (juce::jmax (numSamples * valuesPerSample, 1.0)));
+    {
+        historyTime += numSamples * valuesPerSample;
+        const auto numValues = static_cast<int> (historyTime);
+        historyTime -= numValues;
+        history->write (static_cast<float> (value), numValues);
+    }
 
     if (scalesValues)
         value = value > 0.0 ? juce::jmin (value, 1.0) : 0.0;

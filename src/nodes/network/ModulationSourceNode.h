@@ -107,7 +107,7 @@ private:
     std::unique_ptr<ModulationHistory> history;
     std::vector<std::optional<double>> sentValues;                  // one for each voice that has its own; with the network lock held
     Relaxed<double> lastModValue { 0.0 };
-    double valuesPerSample = 1.0;
+    double valuesPerSample = 1.0, historyTime = 0.0;                // in values; less than one is still to come
     Relaxed<bool> scalesValues { true };
 };
 

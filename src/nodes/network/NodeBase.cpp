@@ -84,12 +84,6 @@ void NodeBase::leaveNetwork()
 }
 
 //==============================================================================
-void NodeBase::processSingle (float* frame, int numChannels)
-{
-    FrameBlock block (frame, numChannels);
-    process (block);
-}
-
 size_t NodeBase::getNumBytesFor (const PrepareSpecs& specs) const
 {
     return sizeof (float) * static_cast<size_t> (specs.numChannels) * static_cast<size_t> (specs.blockSize);

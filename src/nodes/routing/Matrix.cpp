@@ -63,11 +63,6 @@ void Matrix::process (ProcessData& block) noexcept
     showLevels (getMatrix().destinationLevels, getMatrix().getNumDestinationChannels());
 }
 
-void Matrix::processFrame (float* frame, int numChannels) noexcept
-{
-    route (FrameBlock (frame, numChannels));
-}
-
 void Matrix::route (const ProcessData& block) noexcept
 {
     std::array<std::array<float, 64>, scriptnode::maxChannels> sources;

@@ -23,7 +23,6 @@ public:
     /** The matrix gets as many channels as the signal. */
     void prepare (const PrepareSpecs&);
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     NodePropertyT<juce::String> embeddedData { "EmbeddedData", {}, [this] (const juce::var& text) { restore (text.toString()); } };
 

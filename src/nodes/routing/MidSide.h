@@ -21,12 +21,6 @@ public:
                 convert (block.data[0][i], block.data[1][i]);
     }
 
-    void processFrame (float* frame, int numChannels) noexcept
-    {
-        if (numChannels == 2)
-            convert (frame[0], frame[1]);
-    }
-
 private:
     static void convert (float& first, float& second) noexcept
     {

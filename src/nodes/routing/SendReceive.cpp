@@ -44,7 +44,7 @@ void ReceiveNode::prepare (const PrepareSpecs& specs)
 {
     juce::AudioBuffer<float> silence (specs.numChannels, specs.blockSize);
     silence.clear();
-    callWithNetworkLock (node, [&] { std::swap (received, silence); receivedFrame.fill (0.0f); });
+    callWithNetworkLock (node, [&] { std::swap (received, silence); isInFrames = specs.isInFrames(); });
 }
 
 size_t ReceiveNode::getNumBytesFor (const PrepareSpecs& specs) const noexcept
@@ -54,11 +54,7 @@ size_t ReceiveNode::getNumBytesFor (const PrepareSpecs& specs) const noexcept
 
 void ReceiveNode::reset() noexcept
 {
-    callWithNetworkLock (node, [this]
-    {
-        received.clear();
-        receivedFrame.fill (0.0f);
-    });
+    callWithNetworkLock (node, [this] { received.clear(); });
 }
 
 void ReceiveNode::process (ProcessData& block) noexcept
@@ -70,17 +66,11 @@ void ReceiveNode::process (ProcessData& block) noexcept
         block.clear();
 
     const auto num = juce::jmin (block.size, received.getNumSamples());
+    const float factor = gain;
 
-    for (int i = 0; i < juce::jmin (block.numChannels, received.getNumChannels()); ++i)
-        juce::FloatVectorOperations::addWithMultiply (block.data[i], received.getReadPointer (i), gain, num);
-}
-
-void ReceiveNode::processFrame (float* frame, int numChannels) noexcept
-{
-    const auto isAdded = addToSignal.get();
-
-    for (int i = 0; i < numChannels; ++i)
-        frame[i] = (isAdded ? frame[i] : 0.0f) + receivedFrame[static_cast<size_t> (i)] * gain;
+    for (int c = 0; c < juce::jmin (block.numChannels, received.getNumChannels()); ++c)
+        for (int i = 0; i < num; ++i)
+            block.data[c][i] += received.getReadPointer (c)[i] * factor;
 }
 
 //==============================================================================
@@ -145,27 +135,21 @@ void SendNode::reset() noexcept
 
 void SendNode::process (ProcessData& block) noexcept
 {
-    if (target == nullptr)
+    if (target == nullptr || target->isInFrames != isInFrames)
         return;
 
     auto& buffer = target->received;
+    auto* const* destinations = buffer.getArrayOfWritePointers();
     const auto num = juce::jmin (block.size, buffer.getNumSamples());
 
-    for (int i = 0; i < juce::jmin (block.numChannels, buffer.getNumChannels()); ++i)
+    for (int c = 0; c < juce::jmin (block.numChannels, buffer.getNumChannels()); ++c)
     {
         // Samples that are no numbers would go round a feedback path for ever
-        if (FloatSanitizers::areFinite (block.data[i], num))
-            buffer.copyFrom (i, 0, block.data[i], num);
-        else
-            buffer.clear (i, 0, num);
-    }
-}
+        const auto areNumbers = FloatSanitizers::areFinite (block.data[c], num);
 
-void SendNode::processFrame (float* frame, int numChannels) noexcept
-{
-    if (target != nullptr)
-        for (int i = 0; i < numChannels; ++i)
-            target->receivedFrame[static_cast<size_t> (i)] = std::isfinite (frame[i]) ? frame[i] : 0.0f;
+        for (int i = 0; i < num; ++i)
+            destinations[c][i] = areNumbers ? block.data[c][i] : 0.0f;
+    }
 }
 
 NodeForms getSend()       { return makeForms<SendNode, void, BypassTime::Fixed>(); }

@@ -36,7 +36,6 @@ public:
     size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept;
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     juce::Colour getColour() const override        { return colour; }
     bool isConnected() const override              { return numSends > 0; }
@@ -52,12 +51,13 @@ private:
     Relaxed<int> numSends { 0 };
     Relaxed<float> gain { 0.0f };
     juce::AudioBuffer<float> received;
-    std::array<float, maxChannels> receivedFrame {};
+    bool isInFrames = false;
 
     ORVA_WEAK_REFERENCEABLE
 };
 
-/** Copies its signal into the receive node that its property "Connection" names. */
+/** Copies its signal into the receive node that its property "Connection" names. Blocks don't reach a receive that is played sample by sample,
+    nor the other way round. */
 class SendNode : public OrvaDspBase,
                  public SendBase
 {
@@ -78,10 +78,11 @@ public:
     /** The receive may come after its send. */
     bool needsReinitialisation() const override    { return ! isConnected(); }
 
+    void prepare (const PrepareSpecs& specs)       { isInFrames = specs.isInFrames(); }
+
     /** The receive forgets what came last. Else it would repeat that for ever when the send leaves the graph. */
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    void processFrame (float* frame, int numChannels) noexcept;
 
     juce::Colour getColour() const override;
     bool isConnected() const override              { return getColour().isOpaque(); }
@@ -92,7 +93,7 @@ private:
     OrvaDspBase* find (const juce::String& id) const;
 
     NodeBase* node = nullptr;
-    bool isInGraph = true;
+    bool isInGraph = true, isInFrames = false;
     WeakReference<ReceiveNode> target;    // changes with the network lock held, also when the receive goes
 };
 

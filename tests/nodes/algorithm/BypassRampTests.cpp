@@ -14,22 +14,17 @@ struct SilencingNode
         ramp.prepare ({ 1, blockSize, 1000.0, &threads.voiceIndex });
     }
 
-    /** Renders samples of 1, as a block or as frames. */
-    std::vector<float> render (int numSamples, bool asBlock, int voice = 0)
+    /** Renders samples of 1, in blocks of this size. */
+    std::vector<float> render (int numSamples, int blockSize, int voice = 0)
     {
         const ScopedVoice scope (threads, voice);
         std::vector<float> samples (static_cast<size_t> (numSamples), 1.0f);
 
-        if (asBlock)
+        for (int start = 0; start < numSamples; start += blockSize)
         {
-            auto* channel = samples.data();
-            ProcessData block { &channel, 1, numSamples };
+            auto* channel = samples.data() + start;
+            ProcessData block { &channel, 1, juce::jmin (blockSize, numSamples - start) };
             ramp.process (block, [] (ProcessData& b) { b.multiply (0.0f); }, [this] { ++numTimesForgotten; });
-        }
-        else
-        {
-            for (auto& sample : samples)
-                ramp.processFrame (&sample, 1, [] (float* frame, int) { *frame = 0.0f; }, [this] { ++numTimesForgotten; });
         }
 
         return samples;
@@ -41,23 +36,23 @@ struct SilencingNode
 };
 } // namespace
 
-TEST_CASE ("A bypassed node fades for 20 ms, in blocks and in frames")
+TEST_CASE ("A bypassed node fades for 20 ms, in blocks of any length")
 {
-    for (const auto asBlock : { true, false })
+    for (const auto blockSize : { 512, 1 })
     {
-        CAPTURE (asBlock);
+        CAPTURE (blockSize);
         SilencingNode node (false);
-        CHECK (node.render (4, asBlock) == std::vector (4, 0.0f));
+        CHECK (node.render (4, blockSize) == std::vector (4, 0.0f));
 
         node.ramp.setBypassed (true);
         CHECK (node.ramp.isBypassed());
-        auto out = node.render (10, asBlock);
+        auto out = node.render (10, blockSize);
         CHECK (out[0] == doctest::Approx (0.05));
         CHECK (out[9] == doctest::Approx (0.5));
 
         // Back from half the way, in a whole ramp again
         node.ramp.setBypassed (false);
-        out = node.render (21, asBlock);
+        out = node.render (21, blockSize);
         CHECK (out[0] == doctest::Approx (0.475));
         CHECK (out[18] == doctest::Approx (0.025));
         CHECK (out[19] == 0.0f);
@@ -66,9 +61,9 @@ TEST_CASE ("A bypassed node fades for 20 ms, in blocks and in frames")
 
         // From silence, the node must not know what it heard before
         node.ramp.setBypassed (true);
-        node.render (20, asBlock);
+        node.render (20, blockSize);
         node.ramp.setBypassed (false);
-        node.render (20, asBlock);
+        node.render (20, blockSize);
         CHECK (node.numTimesForgotten == 1);
     }
 }
@@ -78,16 +73,16 @@ TEST_CASE ("Each voice fades for itself, and a new one has no fade")
     SilencingNode node (true);
     node.ramp.setBypassed (true);
 
-    CHECK (node.render (20, true, 3).back() == 1.0f);
-    CHECK (node.render (1, true, 4).front() == doctest::Approx (0.05));
+    CHECK (node.render (20, 512, 3).back() == 1.0f);
+    CHECK (node.render (1, 512, 4).front() == doctest::Approx (0.05));
 
     {
         const ScopedVoice scope (node.threads, 5);
         node.ramp.reset();
     }
 
-    CHECK (node.render (1, true, 5).front() == 1.0f);
-    CHECK (node.render (1, true, 4).front() == doctest::Approx (0.1));
+    CHECK (node.render (1, 512, 5).front() == 1.0f);
+    CHECK (node.render (1, 512, 4).front() == doctest::Approx (0.1));
 }
 
 TEST_CASE ("What ends a fade")
@@ -97,21 +92,21 @@ TEST_CASE ("What ends a fade")
 
     SUBCASE ("another ramp time, which holds from then on")
     {
-        CHECK (node.render (2, true).back() == doctest::Approx (0.1));
+        CHECK (node.render (2, 512).back() == doctest::Approx (0.1));
         node.ramp.setRampTime (2000.0);
-        CHECK (node.render (1, true).front() == 1.0f);
+        CHECK (node.render (1, 512).front() == 1.0f);
         node.ramp.setBypassed (false);
-        CHECK (node.render (1, true).front() == doctest::Approx (0.999));
+        CHECK (node.render (1, 512).front() == doctest::Approx (0.999));
     }
 
     SUBCASE ("no time")
     {
         node.ramp.setRampTime (std::nan (""));
-        CHECK (node.render (1, true).front() == 1.0f);
+        CHECK (node.render (1, 512).front() == 1.0f);
     }
 
     SUBCASE ("a block longer than announced")
     {
-        CHECK (node.render (5, true) == std::vector (5, 1.0f));
+        CHECK (node.render (5, 512) == std::vector (5, 1.0f));
     }
 }

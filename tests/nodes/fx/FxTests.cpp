@@ -78,7 +78,7 @@ TEST_CASE ("Haas: one side comes later")
 {
     struct Case { double position, sampleRate; int left, right; };
 
-    for (const auto& c : { Case { 0.5, 44100.0, 441, 0 }, Case { -1.0, 44100.0, 0, 882 }, Case { 1.0, 192000.0, 2047, 0 } })
+    for (const auto& c : { Case { 0.5, 44100.0, 441, 0 }, Case { -1.0, 44100.0, 0, 882 }, Case { 1.0, 192000.0, 3840, 0 } })
     {
         CAPTURE (c.position);
         Alone<fx::haas_impl<1>> haas;

@@ -5,18 +5,12 @@ using namespace scriptnode;
 using namespace scriptnode::test;
 
 template <typename Operation>
-static void check (double value, float input, float blockOutput, float frameOutput)
+static void check (double value, float input, float output)
 {
     Alone<math::OpNode<Operation, 1>> node;
     node->setValue (value);
-    CHECK (node.process (createConstant (2, 100, input)).getSample (1, 99) == doctest::Approx (blockOutput).epsilon (1.0e-6));
-
-    node->processFrame (&input, 1);
-    CHECK (input == doctest::Approx (frameOutput).epsilon (1.0e-6));
+    CHECK (node.process (createConstant (2, 100, input)).getSample (1, 99) == doctest::Approx (output).epsilon (1.0e-6));
 }
-
-template <typename Operation>
-static void check (double value, float input, float output)    { check<Operation> (value, input, output, output); }
 
 TEST_CASE ("Math nodes: what they make of a sample")
 {
@@ -26,7 +20,7 @@ TEST_CASE ("Math nodes: what they make of a sample")
     check<op::add> (0.25, -0.5f, -0.25f);
     check<op::sub> (0.25, -0.5f, -0.75f);
     check<op::div> (0.5, 0.25f, 0.5f);
-    check<op::div> (-2.0, 0.5f, 0.0f, -0.25f);
+    check<op::div> (-2.0, 0.5f, 0.0f);
     check<op::tanh> (1.0, 1.0f, 0.76159416f);
     check<op::clip> (0.5, -3.0f, -0.5f);
     check<op::clip> (0.5, 0.3f, 0.3f);

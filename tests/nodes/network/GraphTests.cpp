@@ -613,6 +613,21 @@ TEST_CASE ("A block of a graph allocates nothing and takes no lock, also while p
     graph.network->process ({ sound.getArrayOfWritePointers(), 2, 512, 5, &events });
 }
 
+TEST_CASE ("Nodes whose memory there is no room for don't play")
+{
+    for (const auto& [path, numRoomFor] : { std::pair ("core.fix_delay", 128), std::pair ("core.gain", 200) })      // a line takes 1 MB for each channel
+    {
+        juce::StringArray paths;
+
+        while (paths.size() < 200)
+            paths.add (path);
+
+        const TestGraph graph (paths, false, 8);
+        const auto& nodes = graph.network->getNodes();
+        CHECK (std::count_if (nodes.begin(), nodes.end(), [] (auto& node) { return node->getSpecs().blockSize > 0; }) == doctest::Approx (numRoomFor).epsilon (0.02));
+    }
+}
+
 TEST_CASE ("Damaged graphs load as far as they make sense")
 {
     const auto makeNode = [] (const juce::String& path, const juce::String& id, std::initializer_list<juce::ValueTree> nodes = {}) -> juce::ValueTree

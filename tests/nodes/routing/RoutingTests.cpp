@@ -52,7 +52,7 @@ TEST_CASE ("Receive: adds the present block, or the one before when it comes fir
         CHECK (playBlocks (restored, blockSize) == expected);
 
         restored.getNode ("send").setNodeProperty ("Connection", "send");
-        CHECK (playBlocks (restored, blockSize)[0] == (blockSize == 1 ? doctest::Approx (1.0f + 0.5f * 4.25f) : doctest::Approx (1.0f)));
+        CHECK (playBlocks (restored, blockSize)[0] == 1.0f);
     }
 }
 
