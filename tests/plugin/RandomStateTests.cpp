@@ -147,6 +147,12 @@ namespace
             if (random.nextBool())
                 damage (result, random);
 
+            if (random.nextBool())
+            {
+                result.setProperty ("MidiChannelFilterData", random.nextBool() ? 0 : random.nextInt (1 << 17), nullptr);
+                result.setProperty ("HostTempo", random.nextInt (1000), nullptr);
+            }
+
             return random.nextBool() ? result : toPreset (result);
         }
 
@@ -236,6 +242,7 @@ TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, 
         juce::Random random (randomTestSeed());
         Instrument instrument (isProduct);
         const auto start = instrument.save();
+        const auto tempo = instrument.plugin->getHostTempo();
         instrument.open (start);
         const auto settled = instrument.getModules();
         StateMaker maker (instrument, trace, random);
@@ -251,6 +258,10 @@ TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, 
             CHECK (instrument.play() < 1.01f * OutputCeiling::loudest);
             CHECK (instrument.plugin->getTailLengthSeconds() < 600.0);       // hosts export until then
             CHECK_FALSE (trace.existsAsFile());
+
+            // Nobody could change these back in the piano.
+            CHECK ((! isProduct || instrument.plugin->getMainSynthChain()->getChannelFilter().areAllChannelsEnabled()));
+            CHECK ((! isProduct || instrument.plugin->getHostTempo() == tempo));
 
             instrument.open (start);
             const auto milliseconds = juce::Time::getMillisecondCounterHiRes() - begin;
