@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 
-#include "scripting/processors/JavascriptMidiProcessor.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "core/threads/LockHelpers.h"
+#include "scripting/processors/JavascriptMidiProcessor.h"
 #include "tests/scripting/engine/ScriptFixture.h"
 #include "tests/support/Audio.h"
 #include "tests/support/TestHome.h"
@@ -16,8 +16,8 @@ using namespace orva::test;
 namespace
 {
 
-/** When the code of a row runs: with the instrument's start, with the key C3 that is held, with the pitch wheel that goes up to its end, or in between, as a button would
-    do it. */
+/** When the code of a row runs: at the instrument's start, for the key C3, which is held, for the pitch wheel, which goes all the way up, or
+    meanwhile, as that of a button does. */
 enum When { atStart, forNote, forWheel, whilePlaying };
 
 struct Row
@@ -77,7 +77,7 @@ constexpr Row rows[]
     { atStart,      "const var e = Synth.addEffect (\"SimpleGain\", \"New\", -1); e.setAttribute (e.Gain, -12);", "262 Hz -12 dB" },
     { atStart,      "const var e = Synth.addEffect (\"SimpleGain\", \"New\", -1); e.setAttribute (e.Gain, -12); Synth.removeEffect (e);", "262 Hz" },
     { atStart,      "const var e = Synth.getSlotFX (\"Slot\").setEffect (\"SimpleGain\"); e.setAttribute (e.Gain, -12);", "262 Hz -12 dB" },
-    { whilePlaying, "r = matrix.getSourceGainValue (0) > 0.001;", "true" },
+    { whilePlaying, "r = [matrix.getSourceGainValue (0) > 0.001, sum.getSourceGainValue (1) > 0.001];", "[true true]" },
     { atStart,      "matrix.clear();", "silence" },
 
     // Samples
@@ -117,6 +117,7 @@ const var bells = Synth.getChildSynth ("Bells");
 const var sampler = Synth.getSampler ("Bells");
 const var gain = Synth.getEffect ("Gain");
 const var matrix = Synth.getRoutingMatrix ("Tone");
+const var sum = Synth.getRoutingMatrix ("Functions");
 const var holder = Engine.createMessageHolder();
 sampler.enableRoundRobin (false);
 reg r;
@@ -167,7 +168,7 @@ OpenedInstrument::Places writeInstrument()
         <sample FileName="{PROJECT_FOLDER}c4.wav" Root="60" LoKey="0" HiKey="127" LoVel="0" HiVel="127" RRGroup="2"/></samplemap>)");
     write ("maps/Other.xml", R"(<samplemap ID="Other" RRGroupAmount="1" MicPositions=";">
         <sample FileName="{PROJECT_FOLDER}g3.wav" Root="60" LoKey="0" HiKey="127" LoVel="0" HiVel="127" RRGroup="1"/></samplemap>)");
-    write ("samples/c3.wav", {});
+    REQUIRE (folder.getChildFile ("samples").createDirectory().wasOk());
     writeSample ("c3.wav", 261.6);
     writeSample ("c4.wav", 523.3);
     writeSample ("g3.wav", 392.0);

@@ -289,10 +289,15 @@ void ModulatorSynthChain::skipBlock (const OrvaEventBuffer& incoming, int numSam
 /** A stereo container always plays left on left and right on right; only one with more channels asks its matrix. */
 void ModulatorSynthChain::mixSumInto (juce::AudioBuffer<float>& output, int numSamples)
 {
-    if (getMatrix().getNumSourceChannels() != 2)
-        outputMix.mix (internalBuffer, output, numSamples, getMatrix());
-    else
-        outputMix.mixStereo (internalBuffer, output, numSamples);
+    auto& matrix = getMatrix();
+
+    if (matrix.getNumSourceChannels() != 2)
+        return outputMix.mix (internalBuffer, output, numSamples, matrix);
+
+    outputMix.mixStereo (internalBuffer, output, numSamples);
+
+    for (int i = 0; i < 2 && matrix.meteringEnabled; ++i)
+        matrix.sourceLevels[static_cast<size_t> (i)] = internalBuffer.getMagnitude (i, 0, numSamples);
 }
 
 /** The children play the notes; the container's own modulators and effects only follow controllers, from where these are. */

@@ -90,7 +90,12 @@ void Engine::loadUserPreset (const juce::var& nameOrFile)
     const auto* chosen = ScriptingObjects::getFileObject (nameOrFile);
     const auto name = nameOrFile.toString();
     const auto isAbsolute = name.startsWithChar ('~') || name.startsWithChar ('/');
-    getController().getUserPresetHandler().loadUserPresetFile (chosen != nullptr ? chosen->file : getFile (isAbsolute ? name : name + presetExtension));
+    const auto file = chosen != nullptr ? chosen->file : getFile (isAbsolute ? name : name + presetExtension);
+
+    if (ScriptComplaint::isListening() && ! file.existsAsFile())
+        reportObjectError ([&] { return "There is no preset " + file.getFullPathName(); });
+
+    getController().getUserPresetHandler().loadUserPresetFile (file);
 }
 
 void Engine::loadNextUserPreset (bool stayInDirectory)

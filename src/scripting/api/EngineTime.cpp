@@ -38,6 +38,9 @@ double Engine::getHostBpm() const
 
 void Engine::setHostBpm (double bpm)
 {
+    if (bpm > 0.0)
+        script::checkRange (bpm, 32, 280);
+
     getController().setHostBpm (bpm);
 }
 

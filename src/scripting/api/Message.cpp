@@ -40,7 +40,7 @@ OrvaEvent* Message::getWritableEvent (const char* caller) const noexcept
     auto* event = hasEvent() ? writable : nullptr;
 
     if (event == nullptr)
-        reportObjectError ([=] { return ApiHelpers::getOutsideCallbackError (juce::String (caller) + "()", "midi event"); });
+        reportObjectError ([=, this] { return hasEvent() ? "This script can only read its events" : ApiHelpers::getOutsideCallbackError (juce::String (caller) + "()", "midi event"); });
 
     return event;
 }

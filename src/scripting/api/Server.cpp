@@ -165,6 +165,10 @@ static juce::String toParameter (const juce::var& value)
 juce::URL Server::getAddress (const juce::String& subAddress, const juce::var& parameters) const
 {
     const juce::ScopedLock l (settingsLock);
+
+    if (baseAddress.isEmpty())
+        reportObjectError ([] { return "Nothing is sent before Server.setBaseURL has said where to"; });
+
     auto address = baseAddress.getChildURL (subAddress);
 
     if (auto* object = parameters.getDynamicObject())

@@ -163,6 +163,9 @@ void ScriptAudioFile::filesHaveChanged (const FileChanges::Files& files)
 
 void ScriptAudioFile::setRange (int start, int end)
 {
+    if (end <= start)
+        reportObjectError ([] { return "A range ends behind its start: this one leaves nothing of the file"; });
+
     const auto current = getBuffer();
     const juce::Range<int> wanted (start, juce::jmax (start, end)), whole = current->getWholeRange();
     RefCountedBuffer::Ptr next (new RefCountedBuffer());

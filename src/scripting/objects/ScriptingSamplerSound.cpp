@@ -39,24 +39,22 @@ void ScriptingSamplerSound::addPropertyConstants (ApiClass& object)
         object.addConstant (getPropertyId (i).toString(), i);
 }
 
-/** The samples of a plug-in are packed. Where it is made, they are files yet. */
-static bool canPlayOtherFile (const ModulatorSamplerSound& sound)
+/** Where an instrument is made, its samples are still files. */
+static void tellOfPackedSamples()
 {
-    const auto source = sound.holdStreamingSound();
-
-    if (source != nullptr && source->isMonolithic())
-        return false;
-
-    ScriptComplaint::add ([] { return "Only here a sample can play another file: in the plug-in it keeps its own"; });
-    return true;
+    ScriptComplaint::add ([] { return "Only here a sample can get other audio: those of the plug-in are packed, and keep theirs"; });
 }
 
 void ScriptingSamplerSound::setProperty (ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& newValue)
 {
     const auto isOtherFile = id == SampleIds::FileName;
+    const auto source = sound.holdStreamingSound();
 
-    if (id.isNull() || (isOtherFile && ! canPlayOtherFile (sound)))
+    if (id.isNull() || (isOtherFile && source != nullptr && source->isMonolithic()))
         return;
+
+    if (isOtherFile)
+        tellOfPackedSamples();
 
     {
         const LockHelpers::SafeLock lock (sound.getController(), LockHelpers::Type::SampleLock);
@@ -317,6 +315,8 @@ bool ScriptingSamplerSound::replaceAudioFile (const juce::var& buffers)
         reportObjectError ([&] { return mistake; });
         return false;
     }
+
+    tellOfPackedSamples();
 
     // Nothing plays or reads the old files while they are replaced.
     const ApiHelpers::ScopedSilence silence (*module->getMainController(), getScriptProcessor()->asJavascriptProcessor());

@@ -231,6 +231,8 @@ bool ScriptSlider::hasMiddle() const
 
 void ScriptSlider::setValueNormalized (double normalizedValue)
 {
+    script::checkRange (normalizedValue, 0, 1);
+
     if (hasMiddle())
         setValue (getTravel().convertFrom0to1 (juce::jlimit (0.0, 1.0, normalizedValue)));
 }

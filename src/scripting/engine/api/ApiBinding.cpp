@@ -33,7 +33,11 @@ void checkBool (const juce::var& value)
 
 void tellOfRange (const juce::var& number, int lowest, int highest)
 {
-    ScriptComplaint::add ([&] { return "A number from " + juce::String (lowest) + " to " + juce::String (highest) + " belongs here, and not " + number.toString(); });
+    ScriptComplaint::add ([&]
+    {
+        return highest < lowest ? "There is no number " + number.toString() + " here, nor any other"
+                                : "A number from " + juce::String (lowest) + " to " + juce::String (highest) + " belongs here, and not " + number.toString();
+    });
 }
 
 } // namespace orva::script
