@@ -1,5 +1,7 @@
 #include "base/notices/FileChanges.h"
 
+#include "base/system/DiskFile.h"
+
 namespace orva
 {
 
@@ -14,15 +16,33 @@ void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version
     if (! version.exists())
         return;
 
-    const juce::ScopedLock sl (lock);
-    const auto [known, isNew] = newest.try_emplace (file.getFullPathName(), version);
+    {
+        const juce::ScopedLock sl (lock);
+        const auto [known, isNew] = newest.try_emplace (file.getFullPathName(), version);
 
-    if (isNew || known->second == version)
-        return;
+        if (isNew || known->second == version)
+            return;
+    }
 
     // A slow reader may tell of an older version than the last one: what counts is the file itself.
-    known->second = FileVersion::of (file);
-    report (file, known->second);
+    const auto present = DiskFile::findVersion (file);
+
+    {
+        const juce::ScopedLock sl (lock);
+        newest[file.getFullPathName()] = present;
+    }
+
+    report (file, present);
+}
+
+void FileChanges::fileIsChosen (const juce::File& file)
+{
+    report (file, DiskFile::findVersion (file));
+}
+
+bool FileChanges::isAnyAwaited() const noexcept
+{
+    return DiskFile::isAnyAwaited() || isUpdatePending() || isTelling;
 }
 
 void FileChanges::report (const juce::File& file, const FileVersion& version)
@@ -44,7 +64,9 @@ void FileChanges::handleAsyncUpdate()
         std::swap (files, changed);
     }
 
+    isTelling = true;
     listeners.call ([&] (Listener& l) { l.filesHaveChanged (files); });
+    isTelling = false;
 }
 
 } // namespace orva

@@ -51,8 +51,14 @@ public:
         told, so first get ready for it: `filesHaveChanged` has to find the version that you play. */
     void fileIsRead (const juce::File&, const FileVersion&);
 
-    /** The user has chosen a file that may be played already. */
-    void fileIsChosen (const juce::File& file)  { report (file, FileVersion::of (file)); }
+    /** The user has chosen a file that may be played already, or one that was missing may be there again. */
+    void fileIsChosen (const juce::File&);
+
+    /** Will a file be taken within seconds, perhaps? What a host renders offline waits for it. */
+    bool isAnyAwaited() const noexcept;
+
+    /** Message thread: tells the listeners now instead of in a moment. */
+    void deliver()                              { handleUpdateNowIfNeeded(); }
 
     void addListener (Listener* l)              { listeners.add (l); }
     void removeListener (Listener* l)           { listeners.remove (l); }
@@ -64,6 +70,7 @@ private:
     juce::CriticalSection lock;
     std::unordered_map<juce::String, FileVersion> newest;
     Files changed;
+    std::atomic<bool> isTelling { false };
     WeakListenerList<Listener> listeners;
 };
 

@@ -21,7 +21,7 @@ void loadFromStream (juce::AudioFormatManager& formats, std::unique_ptr<juce::In
 /** The image is found in juce::ImageCache under the hash code as well. */
 void loadFromStream (std::unique_ptr<juce::InputStream> input, juce::int64 hashCode, juce::Image& data, juce::var& metadata);
 
-/** XML from a file stream, the value tree's stream form from any other. */
+/** A sample map is XML. */
 void loadFromStream (std::unique_ptr<juce::InputStream> input, juce::ValueTree& data, juce::var& metadata);
 
 void loadFromStream (std::unique_ptr<juce::InputStream> input, MidiFileReference& data, juce::var& metadata);

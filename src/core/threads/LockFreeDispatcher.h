@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/notices/FileChanges.h"
 #include "base/notices/GroupedTimer.h"
 #include "base/notices/WeakListenerList.h"
 #include "base/threads/MultiProducerQueue.h"
@@ -141,6 +142,7 @@ private:
     bool isSuspended() const noexcept;
 
     MainController& mainController;
+    const juce::SharedResourcePointer<FileChanges> fileChanges;
     WeakListenerList<PresetLoadListener> presetLoadListeners;
     WeakListenerList<Source> sources;
     MultiProducerQueue<Job> jobs;

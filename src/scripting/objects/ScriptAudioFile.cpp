@@ -45,13 +45,18 @@ void ScriptAudioFile::publish (RefCountedBuffer::Ptr next)
 
     const auto file = next->file;
     const auto version = next->version;
+    chosenFile.set (next->reference);
 
     {
         const juce::SpinLock::ScopedLockType l (lock);
         std::swap (buffer, next);
     }
 
-    fileChanges->fileIsRead (file, version);
+    if (version.exists())
+        fileChanges->fileIsRead (file, version);
+    else if (file != juce::File())
+        fileChanges->fileIsChosen (file);       // its drive may have answered meanwhile
+
     triggerAsyncUpdate();
 
     if (isLoaded)
@@ -75,10 +80,11 @@ static std::vector<VariantBuffer::Ptr> copyChannels (const juce::AudioBuffer<flo
     return channels;
 }
 
-/** Null, and the user is told, when it can't be read. */
+/** Without channels, and the user is told, when it can't be read. */
 ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::read (const juce::String& reference) const
 {
     RefCountedBuffer::Ptr next (new RefCountedBuffer());
+    next->reference = reference;
 
     if (reference.isEmpty())
         return next;
@@ -86,37 +92,38 @@ ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::read (const juce::String
     auto* controller = getScriptProcessor()->getController();
     auto& pool = controller->getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
     const PoolHelpers::Reference name (controller, reference, FileHandlerBase::AudioFiles);
-    next->version = FileVersion::of (name.getFile());
-
     const auto file = pool.loadFromReference (name);
     const auto entry = file.getEntry();
+    next->file = entry != nullptr ? entry->reference.getFile() : name.getFile();
 
-    if (entry == nullptr || entry->getData()->getNumSamples() == 0)
+    if (entry != nullptr)
     {
-        controller->postOverlayMessage (OverlayMessageBroadcaster::CustomError, PoolHelpers::describeUnreadable (name));
-        return {};
+        next->channels = entry->getData()->getNumSamples() > 0 ? copyChannels (*entry->getData()) : std::vector<VariantBuffer::Ptr>();
+        next->sampleRate = entry->additionalData.getProperty ("SampleRate", 44100.0);
+        next->range = next->getWholeRange();
+        next->version = entry->getVersion();
     }
 
-    next->channels = copyChannels (*entry->getData());
-    next->sampleRate = entry->additionalData.getProperty ("SampleRate", 44100.0);
-    next->range = next->getWholeRange();
-    next->reference = reference;
-    next->file = entry->reference.getFile();
+    if (next->isEmpty())
+        controller->postOverlayMessage (OverlayMessageBroadcaster::CustomError, PoolHelpers::describeUnreadable (name));
+
     return next;
 }
 
 /** Whether the buffer still holds the file with this reference, and that hasn't changed. */
 static bool isUpToDate (const ScriptAudioFile::RefCountedBuffer& buffer, const juce::String& reference)
 {
-    return reference == buffer.reference && buffer.isEmpty() == reference.isEmpty() && buffer.version == FileVersion::of (buffer.file);
+    return reference == buffer.reference && buffer.isEmpty() == reference.isEmpty() && ! DiskFile::hasChanged (buffer.file, buffer.version);
 }
 
 void ScriptAudioFile::loadFile (const juce::String& reference)
 {
+    chosenFile.set (reference);
+
     if (isUpToDate (*getBuffer(), reference))
         return;
 
-    if (auto next = read (reference))
+    if (auto next = read (reference); reference.isEmpty() || ! next->isEmpty())
         publish (std::move (next));
 }
 
@@ -133,15 +140,6 @@ void ScriptAudioFile::restore (const juce::String& reference, juce::Range<int> r
         return;
 
     auto next = read (reference);
-
-    if (next == nullptr)
-    {
-        next = new RefCountedBuffer();
-        next->reference = reference;
-        next->file = PoolHelpers::Reference (getScriptProcessor()->getController(), reference, FileHandlerBase::AudioFiles).getFile();
-        next->version = FileVersion::of (next->file);
-    }
-
     next->choose (range);
     publish (std::move (next));
 }
@@ -151,10 +149,14 @@ void ScriptAudioFile::filesHaveChanged (const FileChanges::Files& files)
 {
     const auto current = getBuffer();
 
+    if (const auto chosen = *chosenFile.get(); chosen != current->reference
+         && files.isBehind (PoolHelpers::Reference (getScriptProcessor()->getController(), chosen, FileHandlerBase::AudioFiles).getFile(), {}))
+        return loadFile (chosen);
+
     if (! files.isBehind (current->file, current->version))
         return;
 
-    if (auto next = read (current->reference))
+    if (auto next = read (current->reference); ! next->isEmpty())
     {
         next->choose (current->chosenRange);
         publish (std::move (next));

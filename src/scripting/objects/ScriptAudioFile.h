@@ -4,6 +4,7 @@
 #include "base/notices/FileChanges.h"
 #include "base/notices/PooledUIUpdater.h"
 #include "base/notices/WeakListenerList.h"
+#include "base/threads/Snapshot.h"
 #include "base/threads/WeakReference.h"
 #include "scripting/engine/api/ConstScriptingObject.h"
 #include "scripting/ScriptingNames.h"
@@ -60,7 +61,7 @@ public:
     RefCountedBuffer::Ptr getBuffer() const;
 
     /** Loads the file of a pool reference, also the same one when it has changed, or nothing for an empty text. A file that can't be read
-        changes nothing, and the user is told. */
+        changes nothing, and the user is told; it is loaded as soon as somebody finds it. */
     void loadFile (const juce::String& reference);
 
     /** Selects a part of the file. An empty range unloads it; one that lies behind its end changes nothing. */
@@ -105,6 +106,7 @@ private:
     const juce::SharedResourcePointer<FileChanges> fileChanges;
     mutable juce::SpinLock lock;
     RefCountedBuffer::Ptr buffer;
+    Snapshot<juce::String> chosenFile;          // another one than that of the buffer when it couldn't be read
     std::atomic<double> position { 0.0 };
     double lastPosition = 0.0;
     WeakListenerList<Listener> listeners;
