@@ -63,13 +63,16 @@ private:
     void attributeChanged (int index) override;
     void tempoChanged (double) override             { updateSpeedFactor(); }
     void sampleRangeChanged() override              { updateSpeedFactor(); }
-    void loadedFileChanged() override               { updateSpeedFactor(); }
+    void prepareFile (const juce::AudioBuffer<float>*, double sampleRate) override;
+    void loadedFileChanged() override;
     void loadedFileIsReady() override;
     void updateSpeedFactor() noexcept;
 
     Relaxed<int> syncMode { FreeRunning }, rootNote { 64 }, sampleStartMod { 0 };
     Relaxed<bool> pitchTracking { false }, reversed { false };
     Relaxed<double> speedFactor { 1.0 };
+    Relaxed<int> fileNumber { 0 };              // another one for each file
+    std::optional<int> rootNoteOfFile;          // while one is loaded
     juce::CriticalSection fileLock;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (AudioLooper)
