@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/controller/ScopedSoftBypassDisabler.h"
+#include "core/data/AudioSampleProcessor.h"
 #include "core/macros/MacroManager.h"
 #include "core/macros/ParameterLookup.h"
 #include "core/macros/TurnOfState.h"
@@ -150,6 +151,28 @@ InstrumentState::Openings InstrumentState::getOpenings() const
 {
     const juce::ScopedLock sl (lock);
     return openings;
+}
+
+juce::StringArray InstrumentState::findSounds (const juce::ValueTree& state) const
+{
+    juce::StringArray sounds;
+
+    for (auto* script : findFrontModules())
+    {
+        std::set<int> controls;     // the first one of a name counts
+
+        for (const auto& control : state.getChildWithProperty (StateIds::OwnerOfValues, dynamic_cast<Processor&> (*script).getId()))
+            if (const auto file = control["fileName"].toString(); file.isNotEmpty())
+                if (const auto index = script->indexOfAttribute (control["id"].toString()); index >= 0 && controls.insert (index).second)
+                    sounds.addIfNotAlreadyThere (file);
+    }
+
+    for (Processor::Iterator<Processor> all (getRootProcessor (&mainController)); const auto* module = all.getNextProcessor();)
+        if (dynamic_cast<const AudioSampleProcessor*> (module) != nullptr)
+            sounds.addIfNotAlreadyThere (state.getChildWithName (StateIds::Modules).getChildWithProperty (StateIds::ID, module->getId())["FileName"].toString());
+
+    sounds.removeEmptyStrings();
+    return sounds;
 }
 
 /** The script lock makes sure that there is one state at a time, and that a compilation ends with the values that it began with. */

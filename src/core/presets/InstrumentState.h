@@ -50,6 +50,9 @@ public:
     /** This state is to be opened, after those that were asked for before. It takes the place of such as would leave no trace in it. Any thread. */
     void ask (Opening);
 
+    /** The audio files that a state brings along, at most one for each control and module. */
+    juce::StringArray findSounds (const juce::ValueTree& state) const;
+
     /** Opens what was asked for, with the instrument silent, on any thread but the audio thread. False when scripts are busy, or another thread is
         opening a state, for longer than two seconds. */
     bool open();

@@ -46,7 +46,7 @@ private:
 };
 
 //==============================================================================
-UserPresetHandler::UserPresetHandler (MainController& c) : mainController (c), paths (c), writer (*this, c)
+UserPresetHandler::UserPresetHandler (MainController& c) : mainController (c), paths (c), writer (*this, c), sounds (c)
 {
     // Another instance may have renamed the preset that is played here.
     library->addFollower (this, [this] (const juce::File& from, const juce::File& to)
@@ -82,11 +82,33 @@ void UserPresetHandler::loadUserPreset (const juce::ValueTree& preset, bool useU
     }
 
     const auto copy = preset.createCopy();
-    instrumentState.ask ({ InstrumentState::Kind::Preset, copy, copy, [] {} });
+    const auto files = std::make_shared<PresetSounds::Files>();
+    instrumentState.ask ({ InstrumentState::Kind::Preset, copy, copy, [files] {} });
+
+    const auto names = instrumentState.findSounds (copy);
+    const auto isHeard = mainController.getKillStateHandler().isAudioRunning() && ! mainController.getSampleManager().isNonRealtime();
+
+    if (names.isEmpty() || ! isHeard)
+    {
+        sounds.stopReading();
+        return openPreset();
+    }
+
+    sounds.read (names, files, this, [] (Dispatchable* self)
+    {
+        static_cast<UserPresetHandler*> (self)->openPreset();
+        return Dispatchable::Status::OK;
+    });
+}
+
+void UserPresetHandler::openPreset()
+{
     mainController.allNotesOff();
     mainController.getKillStateHandler().deferToThread (mainController.getMainSynthChain(), [this] (Processor*)
     {
-        openStates();
+        if (! sounds.isReading())       // else another preset follows, with silence of its own
+            openStates();
+
         return SafeFunctionCall::Status::OK;
     }, TargetThread::SampleLoadingThread);
 }

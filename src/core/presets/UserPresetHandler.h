@@ -7,6 +7,7 @@
 #include "core/presets/InstrumentState.h"
 #include "core/presets/PresetLibrary.h"
 #include "core/presets/PresetPaths.h"
+#include "core/presets/PresetSounds.h"
 #include "core/presets/PresetWriter.h"
 #include "core/threads/Dispatchable.h"
 #include "core/threads/SafeFunctionCall.h"
@@ -18,8 +19,8 @@ class MainController;
 
 /** Loads user presets into the running instrument, and steps through their files. PresetWriter saves them.
 
-    What a preset holds is told by InstrumentState. Loading silences the instrument first. Any thread but the audio thread may ask for
-    it. */
+    What a preset holds is told by InstrumentState. Loading silences the instrument first, but only once the sounds of the preset have been read. Any
+    thread but the audio thread may ask for it. */
 class UserPresetHandler : public Dispatchable
 {
 public:
@@ -104,6 +105,7 @@ public:
 private:
     class UndoableUserPresetLoad;
 
+    void openPreset();
     bool loadIfPossible (const juce::File&);
     void notify (std::function<void (Listener&)>);
 
@@ -111,6 +113,7 @@ private:
     InstrumentState instrumentState { mainController };
     PresetPaths paths;
     PresetWriter writer;
+    PresetSounds sounds;
     Snapshot<juce::StringArray> tagList;
     WeakListenerList<Listener> listeners;
     juce::SharedResourcePointer<PresetLibrary> library;

@@ -9,7 +9,8 @@ namespace orva::test
 {
 
 static std::atomic<SlowFolder*> present { nullptr };
-static std::atomic<int> numVisitors { 0 };
+static std::atomic<int> numVisitors { 0 }, accessesLeft { 0 };
+static std::atomic<bool> stops { false };
 
 SlowFolder::SlowFolder (const juce::File& folder) : path (folder.getFullPathName().toStdString())
 {
@@ -20,17 +21,28 @@ SlowFolder::~SlowFolder()
 {
     present = nullptr;
     milliseconds = 0;
+    answer();
 
     while (numVisitors > 0)
         usleep (1000);
 }
+
+void SlowFolder::stopAfter (int numAccesses)
+{
+    accessesLeft = numAccesses;
+    stops = true;
+}
+
+void SlowFolder::answer()       { stops = false; }
 
 void SlowFolder::visit (const char* function, const char* file)
 {
     if (path.compare (0, path.size(), file, strnlen (file, path.size())) != 0)
         return;
 
-    for (int waited = 0; waited < milliseconds; ++waited)
+    const auto hasStopped = stops && --accessesLeft < 0;
+
+    for (int waited = 0; waited < milliseconds || (hasStopped && stops); ++waited)
         usleep (1000);
 
     if (juce::Thread::getCurrentThreadId() == thread)
@@ -78,6 +90,7 @@ extern "C"
     ssize_t hookedReadlink (const char*, char*, size_t) __asm__ ("readlink");
     int hookedRenameAt (int, const char*, int, const char*, unsigned) __asm__ ("renameat2");
     int hookedFsync (int) __asm__ ("fsync");
+    ssize_t hookedRead (int, void*, size_t) __asm__ ("read");
 
     int hookedStat (const char* path, void* status)             { return access<int> ("stat64", path, status); }
     int hookedLstat (const char* path, void* status)            { return access<int> ("lstat64", path, status); }
@@ -100,6 +113,20 @@ extern "C"
     {
         orva::test::visitPresent ("renameat2", path);
         return static_cast<int> (syscall (SYS_renameat2, folder, path, newFolder, newPath, flags));
+    }
+
+    ssize_t hookedRead (int file, void* target, size_t size)
+    {
+        if (orva::test::stops)
+        {
+            char path[4096] {};
+            const auto link = "/proc/self/fd/" + std::to_string (file);
+
+            if (syscall (SYS_readlink, link.c_str(), path, sizeof (path) - 1) > 0)
+                orva::test::visitPresent ("read", path);
+        }
+
+        return syscall (SYS_read, file, target, size);
     }
 
     /** The test's own disk takes a while for thousands of files. */

@@ -14,6 +14,10 @@ public:
 
     std::atomic<int> milliseconds { 0 };
 
+    /** The disk stops answering after so many more accesses, which may read from an open file, too. */
+    void stopAfter (int numAccesses);
+    void answer();
+
     /** The folder is quick while it lives. */
     struct Pause
     {
