@@ -24,7 +24,7 @@ ScriptingMidiProcessor::ScriptingMidiProcessor (ProcessorWithScriptingContent* p
 
 juce::var ScriptingMidiProcessor::asMidiPlayer() const
 {
-    if (auto* player = dynamic_cast<MidiPlayer*> (getModuleToHandOn()))
+    if (auto* player = dynamic_cast<MidiPlayer*> (getModule()))
         return new ScriptedMidiPlayer (getScriptProcessor(), player);
 
     reportObjectError ([] { return "The module is not a MIDI player"; });

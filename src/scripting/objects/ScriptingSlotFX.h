@@ -29,7 +29,7 @@ public:
     void swap (const juce::var& otherSlot);
 
 private:
-    const EffectSlot* getSlot() const;
+    EffectSlot* getSlot() const;
 
     /** A handle on the effect that the slot holds; on nothing without one. */
     juce::var createHandleOfEffect() const;

@@ -33,12 +33,12 @@ ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth
 
 juce::var ScriptingSynth::getRoutingMatrix() const
 {
-    return new ScriptRoutingMatrix (getScriptProcessor(), getModuleToHandOn());
+    return new ScriptRoutingMatrix (getScriptProcessor(), getModule());
 }
 
 juce::var ScriptingSynth::asSampler() const
 {
-    auto* sampler = dynamic_cast<ModulatorSampler*> (getModuleToHandOn());
+    auto* sampler = dynamic_cast<ModulatorSampler*> (getModule());
 
     if (sampler != nullptr || ! objectExists())
         return new ScriptingApi::Sampler (getScriptProcessor(), sampler);
@@ -59,7 +59,7 @@ juce::var ScriptingSynth::getChildSynthByIndex (int index)
 
     if (! getScriptProcessor()->isInInitOrControlCallback())
         reportObjectError ([] { return ApiHelpers::getOutsideCallbackError ("getChildSynth()", "onInit"); });
-    else if (auto* chain = dynamic_cast<Chain*> (getModuleToHandOn()))
+    else if (auto* chain = dynamic_cast<Chain*> (getModule()))
         child = dynamic_cast<ModulatorSynth*> (chain->getHandler()->getProcessor (index));
 
     if (child == nullptr && objectExists())

@@ -28,7 +28,7 @@ public:
     void restoreFromBase64 (int tableIndex, const juce::String&);
 
 private:
-    const Table* getTable (int tableIndex) const;
+    Table* getTable (int tableIndex) const;
 
     /** Calls function (Table&), if there is that table. */
     template <typename Change>
