@@ -45,7 +45,9 @@ SampleBuffer::SampleBuffer (int16_t* const* channels, int channelCount, int samp
 
 SampleBuffer SampleBuffer::referTo (const SampleBuffer& source)
 {
-    jassert (! source.floatingPoint);
+    if (source.floatingPoint)
+        return SampleBuffer (juce::AudioBuffer<float> (const_cast<float* const*> (source.floatStorage.getArrayOfReadPointers()), source.numChannels, source.numSamples));
+
     int16_t* const channels[] { source.fixedChannels[0].getSamples(), source.fixedChannels[1].getSamples() };
 
     SampleBuffer result (channels, source.numChannels, source.numSamples);

@@ -26,7 +26,7 @@ public:
     /** A 16-bit buffer over the memory of one or two channels that the caller keeps alive. */
     SampleBuffer (int16_t* const* channels, int numChannels, int numSamples);
 
-    /** The same samples as those of another 16-bit buffer, which the caller keeps alive. */
+    /** The same samples as those of another buffer, which the caller keeps alive. */
     static SampleBuffer referTo (const SampleBuffer&);
 
     // A buffer that was moved from may only be destroyed or assigned to.

@@ -1,6 +1,7 @@
 #include "sampler/streaming/SampleFileAccess.h"
 #include "base/checked/CheckedInput.h"
 #include "base/pools/SafeDecoding.h"
+#include "base/system/FileVersion.h"
 
 namespace orva
 {
@@ -22,6 +23,12 @@ SampleFileAccess::SampleFileAccess (OlacMonolithInfo::Ptr info, int channelIndex
 SampleFileAccess::~SampleFileAccess()
 {
     close();
+}
+
+juce::String SampleFileAccess::getKey() const
+{
+    return isMonolithic() ? monolith->getSampleKey (monolithChannel, monolithSampleIndex)
+                          : file.getFullPathName() + "|" + juce::String (FileVersion::read (file).getHash());
 }
 
 bool SampleFileAccess::isMissing() const

@@ -24,8 +24,8 @@ public:
     bool isMonolithic() const noexcept          { return monolith != nullptr; }
     OlacMonolithInfo* getMonolith() const       { return monolith.get(); }
 
-    /** Of a monolith's sample: see OlacMonolithInfo::getSampleKey. */
-    juce::String getKey() const                 { return monolith->getSampleKey (monolithChannel, monolithSampleIndex); }
+    /** Tells the source, as it is now, from all others. */
+    juce::String getKey() const;
 
     /** Looks at the disk again, since files come and go. */
     bool isMissing() const;

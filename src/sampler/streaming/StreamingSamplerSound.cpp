@@ -327,16 +327,16 @@ juce::String StreamingSamplerSound::getPreloadKey() const
 
 void StreamingSamplerSound::fillPreload()
 {
-    const auto key = file.isMonolithic() ? getPreloadKey() : juce::String();
+    const auto key = getPreloadKey();
 
-    if (auto known = key.isNotEmpty() ? SharedPreloads::find (key) : nullptr)
+    if (auto known = SharedPreloads::find (key))
         return sharePreload (std::move (known));
 
     preloadBuffer = makeBuffer (loadedLength);
     sharedPreload = nullptr;
     readPreload();
 
-    if (key.isNotEmpty() && ! failedToLoad)
+    if (! failedToLoad)
         sharePreload (SharedPreloads::add (key, std::move (preloadBuffer)));
 }
 

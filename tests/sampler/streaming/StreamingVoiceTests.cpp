@@ -260,26 +260,35 @@ TEST_CASE ("the preload is as long as it needs to be")
 
 TEST_CASE ("instances that play the same samples of a file have them in memory once, and each changes only its own")
 {
-    Samples samples (1);
-    const auto load = [&]
+    for (const auto fromMonolith : { true, false })
     {
-        const auto sound = samples.makeSound (true);
-        sound->applyPreloadSize (8192, true);
-        return sound;
-    };
-    const auto getMemory = [] (const StreamingSamplerSound::Ptr& sound) { return sound->getPreloadBuffer().getFixedSamples (0); };
+        CAPTURE (fromMonolith);
+        Samples samples (1);
+        const auto load = [&]
+        {
+            const auto sound = samples.makeSound (fromMonolith);
+            sound->applyPreloadSize (fromMonolith ? 8192 : -1, true);
+            return sound;
+        };
+        const auto getMemory = [] (const StreamingSamplerSound::Ptr& sound) -> const void*
+        {
+            const auto& buffer = sound->getPreloadBuffer();
+            return buffer.isFloatingPoint() ? static_cast<const void*> (buffer.getFloatSamples (0)) : buffer.getFixedSamples (0);
+        };
 
-    const auto first = load(), second = load();
-    CHECK (getMemory (first) == getMemory (second));
+        const auto first = load(), second = load();
+        CHECK (getMemory (first) == getMemory (second));
 
-    second->setSampleRange (100, Samples::length, 0);
-    CHECK (getMemory (first) != getMemory (second));
+        second->setSampleRange (100, Samples::length, 0);
+        CHECK (getMemory (first) != getMemory (second));
 
-    Player player (true);
-    CHECK (compareNote (samples, player, *first, {}, 1.0, 0) < 1.5e-4);
+        Player player (fromMonolith);
+        CHECK (compareNote (samples, player, *first, {}, 1.0, 0) < 1.5e-4);
 
-    REQUIRE (samples.channelFile().setLastModificationTime (juce::Time::getCurrentTime() + juce::RelativeTime::seconds (10)));
-    CHECK (getMemory (load()) != getMemory (first));
+        const auto file = fromMonolith ? samples.channelFile() : samples.waveFile();
+        REQUIRE (file.setLastModificationTime (juce::Time::getCurrentTime() + juce::RelativeTime::seconds (10)));
+        CHECK (getMemory (load()) != getMemory (first));
+    }
 }
 
 TEST_CASE ("a damaged monolith is refused with its reason")
