@@ -47,7 +47,7 @@ NodeBase::NodeBase (DspNetwork& network, const juce::ValueTree& tree)
     setDefault (data, PropertyIds::CommentWidth, 300);
 
     addFunction ("reset", api<&NodeBase::resetFromAnyThread>);
-    addFunction ("set", api<&NodeBase::setNodeProperty>);
+    addFunction ("set", api<&NodeBase::setFromScript>);
     addFunction ("get", api<&NodeBase::getNodeProperty>);
     addFunction ("setBypassed", api<&NodeBase::setBypassed>);
     addFunction ("isBypassed", api<&NodeBase::isBypassed>);
@@ -195,6 +195,21 @@ void NodeBase::setNodeProperty (const juce::String& id, const juce::var& newValu
         if (property.isValid())
             property.setProperty (PropertyIds::Value, newValue, nullptr);
     });
+}
+
+void NodeBase::setFromScript (const juce::String& id, const juce::var& newValue)
+{
+    setNodeProperty (id, newValue);
+    NetworkEdit::run (*link, [self = Ptr (this), id, newValue] (DspNetwork&) { self->propertiesOfScript.set (id, newValue); });
+}
+
+juce::String NodeBase::findOverruledProperty() const
+{
+    for (const auto& property : propertiesOfScript)
+        if (getNodeProperty (property.name.toString()) != property.value)
+            return property.name.toString();
+
+    return {};
 }
 
 juce::var NodeBase::getNodeProperty (const juce::String& id) const

@@ -104,6 +104,9 @@ public:
     void checkPropertyId (const juce::String& id) const;
     juce::var getNodeProperty (const juce::String& id) const;
 
+    /** One of them that a script has set and somebody has changed since, or nothing. The script will set it again at the next start. */
+    juce::String findOverruledProperty() const;
+
     /** Moves the node into a container, given as a node, an id or the graph itself. A negative index means the end. Anything else
         only takes it out of the graph. Any thread. */
     void setParent (const juce::var& newParent, int index);
@@ -165,6 +168,7 @@ private:
     void resetFromAnyThread();
 
     // The functions of scripts
+    void setFromScript (const juce::String& id, const juce::var& newValue);
     juce::var createRingBuffer();
     void writeModulationSignal (const juce::var& buffer);
     juce::var getParameterReference (const juce::var& idOrIndex);
@@ -191,6 +195,7 @@ private:
     std::vector<NodeParameter::Ptr> parameters; // changes with both locks held
     std::vector<NodeProperty*> properties;
     Snapshot<juce::NamedValueSet> nodeProperties;
+    juce::NamedValueSet propertiesOfScript;     // as it has set them
 
     EditHistory::Part edited { data };
 
