@@ -16,6 +16,7 @@
 #include "ui/wrappers/Wrappers.h"
 #include "sampler/Sampler.h"
 #include "scripting/Scripting.h"
+#include "scripting/processors/JavascriptProcessor.h"
 
 namespace orva
 {
@@ -107,6 +108,15 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentReso
     // The host's thread is not the one on which timers run: none may see a half-built instance.
     const InstanceLock lock;
     const FrontendHandler::ScopedSampleLocation sampleLocation;
+    auto processor = beginFrontendProcessor (resources);
+    JavascriptProcessor::compileAllScripts (*processor);
+    finishFrontendProcessor (*processor);
+    return processor;
+}
+
+std::unique_ptr<FrontendProcessor> beginFrontendProcessor (const InstrumentResources& resources)
+{
+    const FrontendHandler::ScopedSampleLocation sampleLocation;
     registerEverything();
 
     // Before the scripts start, since they may write into that folder.
@@ -122,11 +132,16 @@ std::unique_ptr<FrontendProcessor> createFrontendProcessor (const InstrumentReso
     if (installed.failed())
         processor->postOverlayMessage (OverlayMessageBroadcaster::CustomError, installed.getErrorMessage());
 
-    processor->loadGlobalSettings (processor.get());
-    updateVoiceLimits (processor.get());
-    startPlaying (*processor);
-    nameStartPreset (*processor);
     return processor;
+}
+
+void finishFrontendProcessor (FrontendProcessor& processor)
+{
+    processor.scriptsHaveRun();
+    processor.loadGlobalSettings (&processor);
+    updateVoiceLimits (&processor);
+    startPlaying (processor);
+    nameStartPreset (processor);
 }
 
 } // namespace orva

@@ -60,10 +60,11 @@ juce::AudioProcessor::BusesProperties FrontendProcessor::makeBuses()
     return needsInput ? outputs.withInput ("Input", stereo) : outputs;
 }
 
-FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream images, Stream audioFiles, Stream sampleMaps,
+FrontendProcessor::FrontendProcessor (const juce::ValueTree& p, Stream images, Stream audioFiles, Stream sampleMaps,
                                       Stream midiFiles, const juce::ValueTree* externalFiles)
     : juce::AudioProcessor (makeBuses()),
       MainController (static_cast<GlobalSettingManager&> (*this), makeControllerParts()),
+      preset (p),
       rootChain (std::make_unique<ModulatorSynthChain> (this, "Master Chain", 256))
 {
     setRootChain (rootChain.get());
@@ -84,8 +85,14 @@ FrontendProcessor::FrontendProcessor (const juce::ValueTree& preset, Stream imag
 
     // The samples are loaded in one go when the instance stands.
     getSampleManager().holdPreloadBack();
-    restoreInstrument (preset);
-    updater.suspendSoon();
+
+    const ScopedSoftBypassDisabler disabler (this);
+    rootChain->setId (preset["ID"].toString(), juce::dontSendNotification);
+
+    // A script may look for modules that come after it in the tree.
+    setEnableGlobalRecompile (false);
+    rootChain->restoreFromValueTree (preset);
+    setEnableGlobalRecompile (true);
 }
 
 FrontendProcessor::~FrontendProcessor()
@@ -125,29 +132,22 @@ void FrontendProcessor::loadPool (Stream stream, FileHandlerBase::SubDirectories
         files.getPoolCollection().getPool (kind)->getDataProvider().restorePool (std::move (stream));
 }
 
-void FrontendProcessor::restoreInstrument (const juce::ValueTree& preset)
+void FrontendProcessor::scriptsHaveRun()
 {
     const ScopedSoftBypassDisabler disabler (this);
-
-    rootChain->setId (preset["ID"].toString(), juce::dontSendNotification);
-
-    // A script may look for modules that come after it in the tree.
-    setEnableGlobalRecompile (false);
-    rootChain->restoreFromValueTree (preset);
-    setEnableGlobalRecompile (true);
-    JavascriptProcessor::compileAllScripts (*this);
 
     // The controls of scripts exist from now on, so assignments and macros find them. Macros begin as the instrument was saved, whatever scripts and
     // controls have turned: presets without macros were made with these.
     getMacroManager().getMidiControlAutomationHandler().restoreFromValueTree (preset.getChildWithName ("MidiAutomation"));
-    rootChain->loadMacrosFromValueTree (preset);
+    rootChain->loadMacrosFromValueTree (std::exchange (preset, {}));
     hostControls = std::make_unique<HostControls> (*this, *this, unsavedChanges);
 
     if (getSampleRate() > 0.0)
         rootChain->prepareToPlay (getSampleRate(), getBlockSize());
 
     getUserPresetHandler().getInstrumentState().rememberStart();
-    unsavedChanges.forget();
+    unsavedChanges.begin();
+    updater.suspendSoon();
 }
 
 //==============================================================================

@@ -5,6 +5,7 @@
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "core/controller/SampleManager.h"
+#include "tests/plugin/TestInstrument.h"
 #include "tests/support/Messages.h"
 #include "tests/support/TestHome.h"
 
@@ -91,10 +92,10 @@ TEST_CASE ("MIDI controllers turn the controls of scripts from the start")
     preset.getChildWithName ("MidiAutomation")
           .appendChild ({ "Controller", { { "Controller", 20 }, { "Processor", "Knobs" }, { "MacroIndex", -1 }, { "End", 1.0 }, { "Attribute", "Knob" } } }, nullptr);
 
-    FrontendProcessor processor (preset, nullptr, nullptr, nullptr, nullptr, nullptr);
-    auto* knobs = Processor::findProcessorWithId (processor.getMainSynthChain(), "Knobs");
+    const auto processor = test::createPlugin (preset);
+    auto* knobs = Processor::findProcessorWithId (processor->getMainSynthChain(), "Knobs");
     REQUIRE (knobs != nullptr);
-    CHECK (processor.getMacroManager().getMidiControlAutomationHandler().getAssignedController (knobs, 0) == 20);
+    CHECK (processor->getMacroManager().getMidiControlAutomationHandler().getAssignedController (knobs, 0) == 20);
 }
 
 TEST_CASE ("the product is silent when its samples were moved since the last start, and plays once their folder is chosen")

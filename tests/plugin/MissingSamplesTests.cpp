@@ -48,6 +48,7 @@ TEST_CASE ("the plug-in is silent without its samples, and plays once they are f
 
     FrontendHandler::writeSampleFolderLink (testHome().getChildFile ("nothing here"));
     FrontendProcessor processor (preset, openPool (product::images), openPool (product::audioFiles), openPool (product::sampleMaps), openPool (product::midiFiles), nullptr);
+    processor.scriptsHaveRun();
     processor.prepareToPlay (48000.0, 512);
 
     const ShownMessage message (processor);

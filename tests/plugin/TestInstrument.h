@@ -30,7 +30,10 @@ inline std::unique_ptr<FrontendProcessor> createPlugin (const juce::ValueTree& m
 
     const auto noPool = [] { return std::make_unique<juce::MemoryInputStream> ("", 0, false); };
     const juce::MessageManagerLock lock;
-    return std::make_unique<FrontendProcessor> (modules, noPool(), noPool(), noPool(), noPool(), nullptr);
+    auto plugin = std::make_unique<FrontendProcessor> (modules, noPool(), noPool(), noPool(), noPool(), nullptr);
+    JavascriptProcessor::compileAllScripts (*plugin);
+    plugin->scriptsHaveRun();
+    return plugin;
 }
 
 inline std::unique_ptr<FrontendProcessor> createPlugin (const ModulatorSynthChain& root)      { return createPlugin (root.exportAsValueTree()); }

@@ -137,7 +137,7 @@ TEST_CASE ("graph editor: nodes are added, moved, copied, folded, switched off a
     e.add ("core.osc", root, { 20.0f, 40.0f });
     e.add ("container.chain", root, { 20.0f, static_cast<float> (root.getHeight() - 10) });
     CHECK (e.describe() == "oscillator, gain, chain ()");
-    CHECK (e.graph.network->getLink().hasUnsavedEdits);
+    CHECK (e.graph.network->getLink().numUnsavedEdits > 0);
 
     // Into the chain, behind itself, and nowhere
     e.dragTo ("oscillator", e.view ("chain"), { 30.0f, 60.0f });

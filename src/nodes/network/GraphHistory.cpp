@@ -156,7 +156,7 @@ bool GraphHistory::move (bool (EditHistory::*step)())
     });
 
     GraphUpdate (network).dropRequests();
-    link->hasUnsavedEdits = true;
+    ++link->numUnsavedEdits;
     return true;
 }
 

@@ -19,7 +19,7 @@ struct NetworkLink : NetworkThreads
     DspNetwork* network;                            ///< with one of the locks held; null once the graph is gone
     MainController& controller;
     Relaxed<double> tempo { 120.0 };                ///< of the host, in beats per minute
-    Relaxed<bool> hasUnsavedEdits { false };        ///< a person has changed the graph: scripts and presets don't count
+    std::atomic<int> numUnsavedEdits { 0 };         ///< by a person: scripts and presets don't count
     bool isTurning = false;                         ///< parameters hear what somebody has set, and not modulation; with the network lock held
 
 private:

@@ -99,12 +99,18 @@ std::unique_ptr<OrvaJavascriptEngine> JavascriptProcessor::createEngine()
     return newEngine;
 }
 
+/** The audio thread holds its lock while it sets controls as the host wants them. */
+void JavascriptProcessor::shutAudioOut()
+{
+    const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::AudioLock);
+    audioAccess.install (nullptr);
+}
+
 void JavascriptProcessor::replaceEngine (std::unique_ptr<OrvaJavascriptEngine> newEngine)
 {
     // Other users of the engine hold the script lock, too.
     jassert (LockHelpers::isLockedBySameThread (mainController, LockHelpers::Type::ScriptLock));
 
-    audioAccess.install (nullptr);
     environment->dropWaitingCalls();
 
     const juce::SpinLock::ScopedLockType lock (engineLock);
@@ -175,17 +181,22 @@ void JavascriptProcessor::takeObjectsOutOfGlobals()
     }
 }
 
-void JavascriptProcessor::deleteEngine()
+void JavascriptProcessor::endScript()
 {
     isEnding = true;
 
     if (const auto runner = getRunner())
-        runner->stop();         // nobody waits for an endless script
+        runner->stop();
+}
 
+void JavascriptProcessor::deleteEngine()
+{
+    endScript();
     mainController->getControlSelection().clear();
 
     const LockHelpers::SafeLock lock (mainController, LockHelpers::Type::ScriptLock);
     dropTasks();
+    shutAudioOut();
     replaceEngine (nullptr);
     takeObjectsOutOfGlobals();
     releaseNetworks();
