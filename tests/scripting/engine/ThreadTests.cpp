@@ -274,9 +274,11 @@ TEST_SUITE ("Scripts on several threads")
             const var held = []; held.reserve (128); reg last = 0; reg gain = 0.5; const var names = {on: 1, off: 0}; global total = 0;
             inline function half (number) { local rest = number; if (number > 4) rest = half (number / 2) + 1; return rest; }
             inline function transpose (number, steps) { local result = number + steps; if (result > 127) result = 127; return result; }
+            inline function count (to) { var sum = 0; for (n = 0; n < to; n++) sum += n; return sum; }
             function onNote (number, velocity)
             {
                 local i = 0;
+                var sum = number + count (5);
                 local louder = transpose (number, 12) * gain + half (number);
                 for (i = 0; i < 20; i++) last = Test.add (last, i) % 100;
                 held.push (number); held[0] = louder; total = held.length; names.on = number;
