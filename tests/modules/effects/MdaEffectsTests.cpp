@@ -4,6 +4,7 @@
 #include "modules/effects/GainCollector.h"
 #include "tests/core/TestModules.h"
 #include "tests/modules/effects/EffectPlayer.h"
+#include "tests/support/Audio.h"
 
 using namespace orva;
 using namespace orva::test;
@@ -47,6 +48,33 @@ TEST_CASE ("Degrade: steps, clipping and mix, at any sample rate")
         player.set (mdaDegrade::Output, 0.25f);
         CHECK (player.playLevels (0.6f, 0.6f, 400)[0] == doctest::Approx (0.75f * 0.6f - 0.25f * std::pow (10.0f, -1.5f)).epsilon (0.01));
     }
+}
+
+TEST_CASE ("Degrade: a bass note that fades through the lowest filter sounds the same wherever blocks end")
+{
+    const auto play = [] (int blockSize)
+    {
+        mdaDegrade effect;
+        effect.setSampleRate (48000.0);
+        effect.setParameter (mdaDegrade::Quant, 0.0f);
+        effect.setParameter (mdaDegrade::PostFilt, 0.0f);
+
+        juce::AudioBuffer<float> audio (2, 48000);
+
+        for (int i = 0; i < 48000; ++i)
+            for (int c = 0; c < 2; ++c)
+                audio.setSample (c, i, std::sin (0.005f * static_cast<float> (i)) * std::exp (-0.0001f * static_cast<float> (i)));
+
+        for (int start = 0; start < 48000; start += blockSize)
+        {
+            float* const channels[] { audio.getWritePointer (0, start), audio.getWritePointer (1, start) };
+            effect.processReplacing (channels, channels, blockSize);
+        }
+
+        return audio;
+    };
+
+    checkSameAudio (play (8), play (48000));
 }
 
 TEST_CASE ("Gain collector: the sound passes, its level is followed")
