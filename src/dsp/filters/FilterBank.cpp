@@ -26,6 +26,7 @@ constexpr Selection selections[numFilterModes] { { biquad, 0 }, { biquad, 1 }, {
 //==============================================================================
 struct FilterBank::InternalBankBase
 {
+    explicit InternalBankBase (FilterShape::Function* s) noexcept : shape (s) {}
     virtual ~InternalBankBase() = default;
 
     virtual void setSampleRate (double) = 0;
@@ -38,6 +39,8 @@ struct FilterBank::InternalBankBase
     virtual void reset (int voiceIndex) = 0;
     virtual void reset() = 0;
     virtual void clear() = 0;
+
+    FilterShape::Function* const shape;
 };
 
 /** A monophonic bank has one filter, a polyphonic one a spare filter behind those of its voices. */
@@ -45,7 +48,7 @@ template <typename T>
 class FilterBank::InternalBank : public InternalBankBase
 {
 public:
-    explicit InternalBank (int numVoices) : filters (static_cast<size_t> (numVoices == 1 ? 1 : numVoices + 1)) {}
+    explicit InternalBank (int numVoices) : InternalBankBase (MultiChannelFilter<T>::getShape), filters (static_cast<size_t> (numVoices == 1 ? 1 : numVoices + 1)) {}
 
     void setSampleRate (double rate) override       { for (auto& f : filters) f.setSampleRate (rate); }
     void setType (int subMode) override             { for (auto& f : filters) f.setType (subMode); }
@@ -240,50 +243,20 @@ void FilterBank::setDisplayVoice (int voiceIndex) noexcept
 
 juce::IIRCoefficients FilterBank::getDisplayCoefficients() const
 {
-    const auto shown = [this]
+    FilterShape::Function* shape = nullptr;
+
+    const auto shown = [&]() -> FilterSettings
     {
         const juce::SpinLock::ScopedLockType sl (lock);
-        auto s = settings;
-        s.frequency *= displayFrequencyModulation;
-        s.gain *= displayGainModulation;
-        return s;
+
+        if (const auto& next = hasNextBank ? nextBank : bank)
+            shape = next->shape;
+
+        return { settings.sampleRate >= 1.0 ? settings.sampleRate : 44100.0, limitFrequency (settings.frequency * displayFrequencyModulation), limitQ (settings.q),
+                 settings.gain * displayGainModulation, lastSubMode };
     }();
 
-    return getDisplayCoefficients (mode, shown.frequency, shown.q, shown.gain, shown.sampleRate);
-}
-
-juce::IIRCoefficients FilterBank::getDisplayCoefficients (int mode, double frequency, double q, float gain, double sampleRate)
-{
-    using Coefficients = juce::IIRCoefficients;
-
-    const auto rate = sampleRate >= 1.0 ? sampleRate : 44100.0;
-    const auto f = limitToSampleRate (clampSafely (20.0, 20000.0, frequency), rate);
-    const auto g = static_cast<float> (clampSafely (0.01, 32.0, gain));
-    q = clampSafely (0.3, 8.0, q);
-
-    switch (static_cast<FilterMode> (mode))
-    {
-        case FilterMode::LowPass:
-        case FilterMode::OnePoleLowPass:            return Coefficients::makeLowPass (rate, f);
-        case FilterMode::HighPass:
-        case FilterMode::StateVariableHP:           return Coefficients::makeHighPass (rate, f, q);
-        case FilterMode::OnePoleHighPass:           return Coefficients::makeHighPass (rate, f);
-        case FilterMode::LadderFourPoleHP:          return Coefficients::makeHighPass (rate, f, 2.0 * q);
-        case FilterMode::LowShelf:                  return Coefficients::makeLowShelf (rate, f, q, g);
-        case FilterMode::HighShelf:                 return Coefficients::makeHighShelf (rate, f, q, g);
-        case FilterMode::Peak:
-        case FilterMode::StateVariablePeak:         return Coefficients::makePeakFilter (rate, f, q, g);
-        case FilterMode::StateVariableNotch:        return Coefficients::makeNotchFilter (rate, f, q);
-        case FilterMode::StateVariableBandPass:     return Coefficients::makeBandPass (rate, f, q);
-        case FilterMode::Allpass:
-        case FilterMode::RingMod:                   return Coefficients::makeAllPass (rate, f, q);
-        case FilterMode::LadderFourPoleLP:          return Coefficients::makeLowPass (rate, f, 6.0 * q);
-        case FilterMode::ResoLow:
-        case FilterMode::StateVariableLP:
-        case FilterMode::MoogLP:                    return Coefficients::makeLowPass (rate, f, 3.0 * q);
-    }
-
-    return {};
+    return shape != nullptr ? shape (shown) : juce::IIRCoefficients();
 }
 
 } // namespace orva

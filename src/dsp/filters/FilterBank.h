@@ -52,10 +52,9 @@ public:
 
     /** Chooses the voice whose modulation the curve shows: -1 is the monophonic filter. */
     void setDisplayVoice (int voiceIndex) noexcept;
-    juce::IIRCoefficients getDisplayCoefficients() const;
 
-    /** The curve of a mode; all zero for an unknown one. */
-    static juce::IIRCoefficients getDisplayCoefficients (int mode, double frequency, double q, float gain, double sampleRate);
+    /** The curve of what is heard, or will be; all zero before a mode was chosen. */
+    juce::IIRCoefficients getDisplayCoefficients() const;
 
 private:
     struct InternalBankBase;

@@ -1,30 +1,36 @@
 #include "dsp/filters/FilterShape.h"
 
-namespace orva
+namespace orva::FilterShape
 {
 
-juce::IIRCoefficients makeShape (FilterShape shape, const FilterSettings& settings)
+using Coefficients = juce::IIRCoefficients;
+
+static float getGain (const FilterSettings& s) noexcept    { return static_cast<float> (std::max (1.0e-5, s.gain)); }
+
+Coefficients lowPass (const FilterSettings& s)             { return Coefficients::makeLowPass (s.sampleRate, s.frequency); }
+Coefficients highPass (const FilterSettings& s)            { return Coefficients::makeHighPass (s.sampleRate, s.frequency); }
+Coefficients resonantLowPass (const FilterSettings& s)     { return Coefficients::makeLowPass (s.sampleRate, s.frequency, s.q); }
+Coefficients resonantHighPass (const FilterSettings& s)    { return Coefficients::makeHighPass (s.sampleRate, s.frequency, s.q); }
+Coefficients lowShelf (const FilterSettings& s)            { return Coefficients::makeLowShelf (s.sampleRate, s.frequency, s.q, getGain (s)); }
+Coefficients highShelf (const FilterSettings& s)           { return Coefficients::makeHighShelf (s.sampleRate, s.frequency, s.q, getGain (s)); }
+Coefficients peak (const FilterSettings& s)                { return Coefficients::makePeakFilter (s.sampleRate, s.frequency, s.q, getGain (s)); }
+Coefficients flat (const FilterSettings&)                  { return { 1.0, 0.0, 0.0, 1.0, 0.0, 0.0 }; }
+
+Coefficients amplify (Coefficients c, double factor)
 {
-    using Coefficients = juce::IIRCoefficients;
+    for (int i = 0; i < 3; ++i)
+        c.coefficients[i] *= static_cast<float> (factor);
 
-    const auto rate = settings.sampleRate;
-    const auto frequency = limitToSampleRate (settings.frequency, rate);
-    const auto q = settings.q;
-    const auto gain = static_cast<float> (std::max (1.0e-5, settings.gain));
-
-    switch (shape)
-    {
-        case FilterShape::resonantLowPass:  return Coefficients::makeLowPass (rate, frequency, q);
-        case FilterShape::highPass:         return Coefficients::makeHighPass (rate, frequency, q);
-        case FilterShape::bandPass:         return Coefficients::makeBandPass (rate, frequency);
-        case FilterShape::peak:             return Coefficients::makePeakFilter (rate, frequency, q, gain);
-        case FilterShape::lowShelf:         return Coefficients::makeLowShelf (rate, frequency, q, gain);
-        case FilterShape::highShelf:        return Coefficients::makeHighShelf (rate, frequency, q, gain);
-        case FilterShape::allPass:          return Coefficients::makeAllPass (rate, frequency, q);
-        case FilterShape::lowPass:          break;
-    }
-
-    return Coefficients::makeLowPass (rate, frequency);
+    return c;
 }
 
-} // namespace orva
+/** In units of their own frequency, the poles lie at -1 + side * (1 +- i), and two more further left. */
+Coefficients fourPoles (const FilterSettings& s, double poleFrequency, double feedback)
+{
+    const auto side = std::sqrt (0.5) * std::pow (feedback, 0.25), distance = std::hypot (1.0 - side, side);
+    const auto q = distance / (2.0 * std::max (0.005, 1.0 - side));
+
+    return amplify (Coefficients::makeLowPass (s.sampleRate, limitToSampleRate (poleFrequency * distance, s.sampleRate), q), 2.0 / (1.0 + feedback));
+}
+
+} // namespace orva::FilterShape

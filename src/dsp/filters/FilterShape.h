@@ -22,26 +22,6 @@ inline double limitToSampleRate (double frequency, double sampleRate) noexcept
     return std::min (frequency, 0.49 * sampleRate);
 }
 
-/** The second-order curves that filters are drawn with. */
-enum class FilterShape
-{
-    lowPass,
-    resonantLowPass,
-    highPass,
-    bandPass,
-    peak,
-    lowShelf,
-    highShelf,
-    allPass
-};
-
-/** A choice of a filter algorithm's "Mode" and the curve that stands for it. */
-struct FilterSubMode
-{
-    const char* name;
-    FilterShape shape;
-};
-
 /** The settings from which the coefficients of a filter are computed. The gain is a factor. */
 struct FilterSettings
 {
@@ -49,7 +29,26 @@ struct FilterSettings
     int mode = -1;
 };
 
-/** The curve to draw for a filter with these settings. */
-juce::IIRCoefficients makeShape (FilterShape shape, const FilterSettings& settings);
+/** The curves that filters are drawn with, as they sound. */
+namespace FilterShape
+{
+    using Function = juce::IIRCoefficients (const FilterSettings&);
+
+    Function lowPass, highPass;                             // without resonance
+    Function resonantLowPass, resonantHighPass;
+    Function lowShelf, highShelf, peak, flat;
+
+    /** Of four poles in a row whose output is fed back: the two that ring. */
+    juce::IIRCoefficients fourPoles (const FilterSettings&, double poleFrequency, double feedback);
+
+    juce::IIRCoefficients amplify (juce::IIRCoefficients, double factor);
+}
+
+/** A choice of a filter algorithm's "Mode" and the curve that stands for it. */
+struct FilterSubMode
+{
+    const char* name;
+    FilterShape::Function* shape;
+};
 
 } // namespace orva

@@ -10,7 +10,9 @@ struct LadderSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("ladder"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "LP24", FilterShape::resonantLowPass } };
+    static double getResonance (const FilterSettings& settings) noexcept    { return juce::jlimit (0.3, 4.0, settings.q * 0.5); }
+
+    static constexpr FilterSubMode modes[] { { "LP24", [] (const FilterSettings& s) { return FilterShape::fourPoles (s, s.frequency, getResonance (s)); } } };
 
     struct State
     {
@@ -20,7 +22,7 @@ struct LadderSubType
     void update (const FilterSettings& settings) noexcept
     {
         cutoff = static_cast<float> (juce::jlimit (0.0, 0.8, juce::MathConstants<double>::twoPi * settings.frequency / settings.sampleRate));
-        resonance = static_cast<float> (juce::jlimit (0.3, 4.0, settings.q * 0.5));
+        resonance = static_cast<float> (getResonance (settings));
     }
 
     float process (State& s, float x) const noexcept

@@ -16,7 +16,7 @@ struct LinkwitzRiley
 
     static constexpr FilterSubMode modes[] { { "LP", FilterShape::lowPass },
                                              { "HP", FilterShape::highPass },
-                                             { "AP", FilterShape::allPass } };
+                                             { "AP", FilterShape::flat } };
 
     struct Stage
     {

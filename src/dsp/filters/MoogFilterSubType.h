@@ -10,9 +10,12 @@ struct MoogFilterSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("moog"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "One Pole", FilterShape::resonantLowPass },
-                                             { "Two Poles", FilterShape::resonantLowPass },
-                                             { "Four Poles", FilterShape::resonantLowPass } };
+    static double getCutoff (const FilterSettings& s) noexcept      { return 1.16 * s.frequency / (s.sampleRate * 0.5); }
+    static double getFeedback (const FilterSettings& s) noexcept    { return std::min (4.0, s.q * 0.5) * (1.0 - 0.15 * getCutoff (s) * getCutoff (s)); }
+
+    static juce::IIRCoefficients getShape (const FilterSettings& s)    { return FilterShape::fourPoles (s, 0.37 * s.frequency, getFeedback (s)); }
+
+    static constexpr FilterSubMode modes[] { { "One Pole", getShape }, { "Two Poles", getShape }, { "Four Poles", getShape } };
 
     struct State
     {
@@ -23,11 +26,11 @@ struct MoogFilterSubType
         of its level: fed back 4 times, it whistles. High cutoffs need a little less. */
     void update (const FilterSettings& settings) noexcept
     {
-        const auto cutoff = 1.16 * settings.frequency / (settings.sampleRate * 0.5);
+        const auto cutoff = getCutoff (settings);
 
         poleGain = 0.769231 * cutoff;       // 1 / 1.3, for the 0.3 that a pole takes of its last input
         damping = 1.0 - cutoff;
-        feedback = std::min (4.0, settings.q * 0.5) * (1.0 - 0.15 * cutoff * cutoff);
+        feedback = getFeedback (settings);
     }
 
     float process (State& s, float input) const noexcept

@@ -128,8 +128,14 @@ public:
     /** The curve of a mode for the values last set, without modulation. */
     juce::IIRCoefficients getDisplayCoefficients (int mode) const
     {
-        return makeShape (T::modes[juce::isPositiveAndBelow (mode, std::size (T::modes)) ? mode : 0].shape,
-                          { settings.sampleRate, frequency.target, q.target, gain.target, mode });
+        return getShape ({ settings.sampleRate, frequency.target, q.target, gain.target, mode });
+    }
+
+    static juce::IIRCoefficients getShape (const FilterSettings& s)
+    {
+        auto usable = s;
+        usable.frequency = limitToSampleRate (s.frequency, s.sampleRate);
+        return T::modes[juce::isPositiveAndBelow (s.mode, std::size (T::modes)) ? s.mode : 0].shape (usable);
     }
 
 private:

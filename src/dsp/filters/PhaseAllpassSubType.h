@@ -10,7 +10,7 @@ struct PhaseAllpassSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("allpass"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "All Pass", FilterShape::allPass } };
+    static constexpr FilterSubMode modes[] { { "All Pass", FilterShape::flat } };
     static constexpr bool keepsState = true;
 
     struct State

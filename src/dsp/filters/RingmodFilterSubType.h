@@ -10,7 +10,7 @@ struct RingmodFilterSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("ring_mod"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "RingMod", FilterShape::allPass } };
+    static constexpr FilterSubMode modes[] { { "RingMod", FilterShape::flat } };
 
     struct State {};
 

@@ -10,14 +10,16 @@ struct SimpleOnePoleSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("one_pole"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "LP", FilterShape::lowPass },
-                                             { "HP", FilterShape::highPass } };
+    static double getDecay (const FilterSettings& s) noexcept    { return std::exp (-juce::MathConstants<double>::twoPi * s.frequency / s.sampleRate); }
+
+    static constexpr FilterSubMode modes[] { { "LP", [] (const FilterSettings& s) { return juce::IIRCoefficients (1.0 - getDecay (s), 0.0, 0.0, 1.0, -getDecay (s), 0.0); } },
+                                             { "HP", [] (const FilterSettings& s) { return juce::IIRCoefficients (getDecay (s), -getDecay (s), 0.0, 1.0, -getDecay (s), 0.0); } } };
 
     using State = float;
 
     void update (const FilterSettings& settings) noexcept
     {
-        b1 = -static_cast<float> (std::exp (-juce::MathConstants<double>::twoPi * settings.frequency / settings.sampleRate));
+        b1 = -static_cast<float> (getDecay (settings));
         a0 = 1.0f + b1;
         mode = settings.mode;
     }

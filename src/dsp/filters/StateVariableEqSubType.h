@@ -11,7 +11,7 @@ struct StateVariableEqSubType
     static juce::Identifier getStaticId() { static const juce::Identifier id ("svf_eq"); return id; }
 
     static constexpr FilterSubMode modes[] { { "LowPass", FilterShape::resonantLowPass },
-                                             { "HighPass", FilterShape::highPass },
+                                             { "HighPass", FilterShape::resonantHighPass },
                                              { "LowShelf", FilterShape::lowShelf },
                                              { "HighShelf", FilterShape::highShelf },
                                              { "Peak", FilterShape::peak } };

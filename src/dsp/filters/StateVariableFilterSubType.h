@@ -10,11 +10,13 @@ struct StateVariableFilterSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("svf"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "LP", FilterShape::resonantLowPass },
-                                             { "HP", FilterShape::highPass },
-                                             { "BP", FilterShape::bandPass },
-                                             { "Notch", FilterShape::bandPass },
-                                             { "Allpass", FilterShape::allPass } };
+    static double getDamping (const FilterSettings& settings) noexcept    { return 1.0 - 0.99 * settings.q * 0.1; }
+
+    static constexpr FilterSubMode modes[] { { "LP", [] (const FilterSettings& s) { return juce::IIRCoefficients::makeLowPass (s.sampleRate, s.frequency, 1.0 / getDamping (s)); } },
+                                             { "HP", [] (const FilterSettings& s) { return juce::IIRCoefficients::makeHighPass (s.sampleRate, s.frequency, 1.0 / getDamping (s)); } },
+                                             { "BP", [] (const FilterSettings& s) { return FilterShape::amplify (juce::IIRCoefficients::makeBandPass (s.sampleRate, s.frequency, 1.0 / getDamping (s)), 1.0 / getDamping (s)); } },
+                                             { "Notch", [] (const FilterSettings& s) { return juce::IIRCoefficients::makeNotchFilter (s.sampleRate, s.frequency, 1.0 / getDamping (s)); } },
+                                             { "Allpass", FilterShape::flat } };
 
     struct State
     {
@@ -25,7 +27,7 @@ struct StateVariableFilterSubType
     {
         mode = settings.mode;
         g = static_cast<float> (std::tan (juce::MathConstants<double>::pi * settings.frequency / settings.sampleRate));
-        k = static_cast<float> (mode == 4 ? 1.0 / settings.q : 1.0 - 0.99 * settings.q * 0.1);
+        k = static_cast<float> (mode == 4 ? 1.0 / settings.q : getDamping (settings));
 
         c1 = g / (1.0f + g * (g + k));
         c2 = 2.0f * (g + k) * c1;

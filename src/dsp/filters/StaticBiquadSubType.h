@@ -16,7 +16,7 @@ struct StaticBiquadSubType
                                              { "Low Shelf", FilterShape::lowShelf },
                                              { "High Shelf", FilterShape::highShelf },
                                              { "Peak", FilterShape::peak },
-                                             { "Reso Low", FilterShape::resonantLowPass } };
+                                             { "Reso Low", [] (const FilterSettings& s) { return FilterShape::resonantLowPass ({ s.sampleRate, s.frequency, 3.0 * s.q }); } } };
 
     struct State
     {

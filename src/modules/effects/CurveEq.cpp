@@ -44,9 +44,7 @@ public:
 
     juce::IIRCoefficients getCoefficients (double sampleRate) const
     {
-        const auto& modes = StaticBiquadSubType::modes;
-        const auto shape = juce::isPositiveAndBelow (type.get(), std::size (modes)) ? modes[type].shape : FilterShape::lowPass;
-        return makeShape (shape, { sampleRate, frequency, q, gain, type });
+        return MultiChannelFilter<StaticBiquadSubType>::getShape ({ sampleRate, frequency, q, gain, type });
     }
 
     //==============================================================================

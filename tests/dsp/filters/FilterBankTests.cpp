@@ -1,5 +1,6 @@
 #include "dsp/filters/FilterBank.h"
 
+#include <complex>
 #include <doctest/doctest.h>
 #include <thread>
 
@@ -120,7 +121,49 @@ TEST_CASE ("a filter's curve follows the modulation of the displayed voice")
     data.frequencyModulation = 0.1;
     bank.processVoice (1, data);
 
-    const auto shown = bank.getDisplayCoefficients(), expected = juce::IIRCoefficients::makeHighPass (44100.0, 500.0, 1.0);
+    const auto shown = bank.getDisplayCoefficients(), expected = juce::IIRCoefficients::makeHighPass (44100.0, 500.0, 1.0 / 0.901);
     CHECK (std::equal (shown.coefficients, shown.coefficients + 5, expected.coefficients));
-    CHECK (FilterBank::getDisplayCoefficients (18, 1000.0, 1.0, 1.0f, 44100.0).coefficients[0] == 0.0f);
+    CHECK (FilterBank (1).getDisplayCoefficients().coefficients[0] == 0.0f);
+}
+
+TEST_CASE ("a filter's curve is what is heard")
+{
+    constexpr auto rate = 44100.0, cutoff = 1000.0;
+
+    for (const auto mode : { FilterMode::LowPass, FilterMode::HighPass, FilterMode::LowShelf, FilterMode::HighShelf, FilterMode::Peak, FilterMode::ResoLow, FilterMode::StateVariableLP, FilterMode::StateVariableHP,
+                             FilterMode::StateVariableNotch, FilterMode::StateVariableBandPass, FilterMode::OnePoleLowPass, FilterMode::OnePoleHighPass, FilterMode::MoogLP, FilterMode::LadderFourPoleLP })
+        for (const auto q : { 0.5, 2.0, 7.0 })
+        {
+            FilterBank bank (1);
+            bank.setSampleRate (rate);
+            bank.setFrequency (cutoff);
+            bank.setQ (q);
+            bank.setGain (2.0f);
+            bank.setMode (static_cast<int> (mode));
+
+            juce::AudioBuffer<float> click (2, 16384);
+            click.clear();
+            click.setSample (0, 0, 1.0f);
+            FilterRenderData data { click, 0, click.getNumSamples() };
+            bank.processMonophonic (data);
+
+            // A curve of second order follows two of four poles.
+            const auto hasFourPoles = mode == FilterMode::MoogLP || mode == FilterMode::LadderFourPoleLP;
+
+            for (const auto place : { 0.1, 0.25, 0.37, 0.7, 1.0, 1.5, 4.0 })
+            {
+                const auto step = std::polar (1.0, -juce::MathConstants<double>::twoPi * place * cutoff / rate);
+                std::complex<double> heard, direction = 1.0;
+
+                for (int i = 0; i < click.getNumSamples(); ++i, direction *= step)
+                    heard += direction * static_cast<double> (click.getSample (0, i));
+
+                const auto curve = bank.getDisplayCoefficients();
+                const auto c = [&] (int i) { return static_cast<double> (curve.coefficients[i]); };
+                const auto shown = (c (0) + c (1) * step + c (2) * step * step) / (1.0 + c (3) * step + c (4) * step * step);
+                const auto decibels = [] (auto value) { return 20.0 * std::log10 (std::abs (value) + 0.01); };
+                INFO (std::string (filterModeNames[static_cast<int> (mode)]), " at ", place, ", q ", q);
+                CHECK (std::abs (decibels (shown) - decibels (heard)) < (hasFourPoles ? 11.0 : 0.2));
+            }
+        }
 }
