@@ -28,7 +28,7 @@ SampleFileAccess::~SampleFileAccess()
 juce::String SampleFileAccess::getKey() const
 {
     return isMonolithic() ? monolith->getSampleKey (monolithChannel, monolithSampleIndex)
-                          : file.getFullPathName() + "|" + juce::String (FileVersion::read (file).getHash());
+                          : file.getFullPathName() + "|" + juce::String (FileVersion::of (file).getHash());
 }
 
 bool SampleFileAccess::isMissing() const

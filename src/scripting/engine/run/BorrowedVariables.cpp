@@ -45,20 +45,20 @@ void BorrowedVariables::giveBack (const Run& run) noexcept
     for (auto i = run.first; i < list.size(); ++i)
     {
         auto& variable = list[i];
-        const auto endsNow = variable.frame != nullptr && variable.frame == run.frame;
+        const auto endsWithFrame = variable.frame != nullptr && variable.frame == run.frame;
         const auto* known = caller != nullptr ? find (variable.frame, *variable.valueInLane, caller->first, run.first) : nullptr;
         const auto wasSetByCaller = caller == nullptr || (variable.isOwnOfFrame && variable.frame == caller->frame) || (known != nullptr && ! known->isLeft);
 
-        if (wasSetByCaller && ! endsNow)
+        if (wasSetByCaller && ! endsWithFrame)
         {
             auto& value = variable.frame != nullptr ? *variable.frame->find (*variable.name) : *variable.valueInLane;
             release (std::exchange (bitsOf (value), variable.before));
         }
-        else if (endsNow || known != nullptr)
+        else if (endsWithFrame || known != nullptr)     // nobody asks for the value before
         {
             release (variable.before);
         }
-        else
+        else                                            // the caller finds the new one, and gives the variable back
         {
             variable.isLeft = true;
             list[end++] = variable;
