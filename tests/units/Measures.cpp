@@ -4,6 +4,7 @@
 #include <cmath>
 #include <complex>
 #include <limits>
+#include "core/controller/TempoSyncTable.h"
 
 namespace orva::units
 {
@@ -55,6 +56,11 @@ double getLevel (const std::vector<float>& heard, double rate, double hertz)
 
 double toDecibels (double factor)    { return 20.0 * std::log10 (juce::jmax (1.0e-9, factor)); }
 double toCents (double ratio)        { return 1200.0 * std::log2 (ratio); }
+
+Expected notesOf (double beatsPerMinute)
+{
+    return [=] (double index, const Player&) { return 1000.0 * TempoSyncTable::getSeconds (beatsPerMinute, static_cast<int> (index)); };
+}
 
 //==============================================================================
 Measure reach (double level)
@@ -246,6 +252,18 @@ Measure gain (double hertz, double inputLevel)
         player.on();
         player.play (500.0, sine);
         return toDecibels (getLevel (player.play (200.0, sine), player.rate, hertz) / inputLevel);
+    };
+}
+
+Measure opening()
+{
+    return [] (Player& player, double expected)
+    {
+        constexpr auto duration = 1000.0;
+        const auto getGain = [=] (double time) { return std::pow (10.0, (expected - 6.0 + 12.0 * time / duration) / 20.0); };
+        player.on();
+        const auto heard = player.play (duration, [&] (int i) { return static_cast<float> (getGain (1000.0 * i / player.rate)); });
+        return toDecibels (getGain (getTimeTo (heard, player.rate, 0.5 * getGain (0.5 * duration))));
     };
 }
 

@@ -23,6 +23,10 @@ double toDecibels (double factor);
 double toCents (double ratio);
 
 //==============================================================================
+/** What a number of the TempoSyncTable lasts, in milliseconds. */
+Expected notesOf (double beatsPerMinute);
+
+//==============================================================================
 // Milliseconds
 
 /** From the beginning of a note until a constant signal comes out at a level, from below or above. */
@@ -32,7 +36,7 @@ Measure reach (double level);
 Measure release (double level);
 
 /** From the moment when a constant signal goes to another level until it comes out at a third one. */
-Measure step (double from, double to, double level, double startMilliseconds = 0.0);
+Measure step (double from, double to, double level, double startMilliseconds = 1.0);
 
 /** From the moment when another setting is turned. */
 Measure turned (const juce::String& setting, double from, double to, double level);
@@ -64,6 +68,9 @@ Measure gain (double hertz = 1000.0, double inputLevel = 0.25);
 //==============================================================================
 /** Of the right channel. */
 Measure onRight (Measure);
+
+/** The level above which a signal passes. */
+Measure opening();
 
 /** Cents: by how much a tone is higher than the middle A, after a message. */
 Measure pitch (const juce::MidiMessage& = {});

@@ -31,10 +31,27 @@ namespace
         };
     }
 
-    Expected notesOf (double perMinute)
+    /** From the beginning or the end of a note, when the time of that phase goes from a second to this one after 100 ms. */
+    Measure turnedMidway (const juce::String& setting, double milliseconds, double level)
     {
-        return [=] (double index, const Player&) { return 1000.0 * TempoSyncTable::getSeconds (perMinute, static_cast<int> (index)); };
+        return [=] (Player& player, double expected)
+        {
+            player.set (setting, 1000.0);
+            player.on();
+
+            if (setting == "Release")
+            {
+                player.play (200.0, constant);
+                player.off();
+            }
+
+            player.play (100.0, constant);
+            player.set (setting, milliseconds);
+            return 100.0 + getTimeTo (player.play (1.2 * expected, constant), player.rate, level);
+        };
     }
+
+    const auto restOf = [] (double value, const Player&) { return 100.0 + 0.9 * value; };
 
     Settings operator+ (Settings a, const Settings& b)
     {
@@ -93,23 +110,22 @@ namespace
         return getFrequency ({ heard.begin() + 1000, heard.end() }, player.rate);
     }
 
-    /** The softest constant signal that passes. */
-    double openingLevel (Player& player, double expected)
+    /** A table from 0 to 1 tells how loud the note is that follows the end of another one. */
+    double levelAfterQuarterSecond (Player& player, double)
     {
-        for (auto db = expected - 3.0; db < expected + 3.0; db += 0.25)
-        {
-            const auto input = juce::Decibels::decibelsToGain (static_cast<float> (db));
-            player.on();
-            player.play (300.0);
-
-            if (player.play (300.0, [=] (int) { return input; }).back() > 0.5f * input)
-                return db;
-        }
-
-        return 0.0;
+        player.on();
+        player.play (250.0, constant);
+        player.off();
+        player.play (50.0, constant);
+        return toDecibels (player.play (10.0, constant).back());
     }
 
-    const std::vector<Row> modulators
+    const auto middleNotch = [] (double v, const Player& player) { return std::atan (2.0 * v / player.rate) * player.rate / juce::MathConstants<double>::pi; };
+
+    // These count samples at 44.1 and 48 kHz.
+    const auto inSamples = [] (auto f) { return [=] (double v, const Player&) { return f (v) / 46.0; }; };
+
+    const std::vector<Row> rows
     {
         { "AHDSR", "Attack", { 5, 400, 20000 }, milliseconds, reach (0.995), ahdsr },
         { "AHDSR", "Attack", { 400 }, milliseconds, reach (0.995), ahdsr + Settings { { "Attack Time", 0.5 } }, times (0.5) },
@@ -124,6 +140,11 @@ namespace
         { "SimpleEnvelope", "Release", { 20, 400 }, milliseconds, release (0.01), { { "Attack", 0 }, { "LinearMode", 0 } }, times (half) },
         { "TableEnvelope", "Attack", { 5, 400, 20000 }, milliseconds, reach (0.99), { { "Release", 5 } } },
         { "TableEnvelope", "Release", { 5, 400 }, milliseconds, release (0.01), { { "Attack", 0 } } },
+
+        { "AHDSR", "Attack", { 200 }, milliseconds, turnedMidway ("Attack", 200, 0.995), ahdsr, restOf },
+        { "SimpleEnvelope", "Release", { 200 }, milliseconds, turnedMidway ("Release", 200, 0.005), { { "Attack", 0 }, { "LinearMode", 1 } }, restOf },
+        { "TableEnvelope", "Attack", { 200 }, milliseconds, turnedMidway ("Attack", 200, 0.995), {}, restOf },
+        { "TableEnvelope", "Release", { 200 }, milliseconds, turnedMidway ("Release", 200, 0.005), { { "Attack", 0 } }, restOf },
 
         { "LFO", "Frequency", { 0.5, 3, 40 }, hertz, frequency (1.0f), lfo },
         { "LFO", "Frequency", { 8 }, hertz, frequency (1.0f), lfo + Settings { { "LFO Frequency Mod", 0.5 } }, times (0.5) },
@@ -150,20 +171,7 @@ namespace
         { "AudioFileEnvelope", "Gain", { 0.25, 0.5 }, decibels, level(), fileEnvelope + Settings { { "Offset", 1 } }, [] (double v, auto&) { return toDecibels (v); } },
         { "AudioFileEnvelope", "#8", { 2, 3, 4 }, hertz, frequency (1.0f), { { "Mode", 1 } }, [] (double v, auto&) { return 2.0 / std::exp2 (v - 2.0); } },
         { "AudioFileEnvelope", "#8", { 1 }, hertz, frequency (1.0f), { { "Mode", 1 } }, times (0.5) },
-    };
 
-    const std::vector<Row> bends
-    {
-        { "PitchWheel", "Intensity", { -1, 0.5 }, cents, pitch (Message::pitchWheel (1, 16383)), { { "UseTable", 0 }, { "SmoothTime", 0 } }, times (1200) },
-        { "PitchWheel", "Intensity", { 1 }, cents, pitch (Message::pitchWheel (1, 16383)), { { "UseTable", 1 }, { "SmoothTime", 0 } }, times (1200) },
-        { "PitchWheel", "Intensity", { 1 }, cents, pitch (Message::pitchWheel (1, 8192)), { { "UseTable", 1 }, { "SmoothTime", 0 } }, times (0) },
-        { "MacroModulator", "Intensity", { 1 }, cents, pitch(), { { "UseTable", 1 }, { "SmoothTime", 0 }, { "MacroValue", 0.5 } }, times (0) },
-        { "MPEModulator", "SmoothedIntensity", { 2, 12 }, cents.within (0.01), pitch (Message::pitchWheel (1, 16383)), { { "GestureCC", 3 }, { "SmoothingTime", 0 } }, times (100) },
-        { "Transposer", "TransposeAmount", { -24, 5 }, cents, pitch(), {}, times (100) },
-    };
-
-    const std::vector<Row> synths
-    {
         { "SineSynth", "OctaveTranspose", { -3, 2 }, cents, pitch(), {}, times (1200) },
         { "SineSynth", "SemiTones", { -7, 5 }, cents, pitch(), {}, times (100) },
         { "SineSynth", "CoarseFreqRatio", { 1, 3 }, cents, pitch(), { { "UseFreqRatio", 1 } }, [] (double v, auto&) { return toCents (v); } },
@@ -178,15 +186,7 @@ namespace
         { "AudioLooper", "RootNote", { 57, 81 }, hertz, frequency(), { { "SyncMode", 1 }, { "LoopEnabled", 1 }, { "PitchTracking", 1 } }, [] (double v, auto&) { return 0.5 * std::exp2 ((69.0 - v) / 12.0); } },
         { "AudioLooper", "SampleStartMod", { 100, 1000 }, milliseconds.within (0.06), latestStart, { { "SyncMode", 1 }, { "LoopEnabled", 0 } } },
         { "AudioLooper", "SyncMode", { 2, 4, 6 }, hertz, frequency(), { { "LoopEnabled", 1 } }, [] (double v, auto&) { return 2.0 / std::exp2 (v - 2.0); } },
-    };
 
-    const auto middleNotch = [] (double v, const Player& player) { return std::atan (2.0 * v / player.rate) * player.rate / juce::MathConstants<double>::pi; };
-
-    // These count samples at 44.1 and 48 kHz.
-    const auto inSamples = [] (auto f) { return [=] (double v, const Player&) { return f (v) / 46.0; }; };
-
-    const std::vector<Row> effects
-    {
         { "Delay", "DelayTimeLeft", { 50, 300, 3000 }, milliseconds, echo(), echoes },
         { "Delay", "DelayTimeLeft", { 0, 2, 5, 10 }, milliseconds, echo(), { { "Tempo of host", 80 }, { "TempoSync", 1 }, { "FeedbackLeft", 0 }, { "Mix", 0.5 } }, notesOf (80) },
         { "SimpleGain", "Delay", { 50, 300 }, milliseconds, delay() },
@@ -214,7 +214,7 @@ namespace
         { "Dynamics", "CompressorThreshold", { -20 }, decibels, gain (1000.0, 1.0), { { "CompressorEnabled", 1 }, { "CompressorRatio", 4 }, { "CompressorAttack", 0.01 }, { "CompressorRelease", 100 } }, times (0.75) },
         { "Dynamics", "CompressorAttack", { 5, 250 }, milliseconds, step (0.0, 1.0, 0.1127), compressor },
         { "Dynamics", "CompressorRelease", { 5, 250 }, milliseconds, step (1.0, 0.001, 0.0002806), compressor },
-        { "Dynamics", "GateThreshold", { -40, -20 }, decibels.within (0, 0.3), openingLevel, { { "GateEnabled", 1 }, { "GateAttack", 1 }, { "GateRelease", 1 } } },
+        { "Dynamics", "GateThreshold", { -40, -20 }, decibels.within (0, 0.3), opening(), { { "GateEnabled", 1 }, { "GateAttack", 1 }, { "GateRelease", 1 } } },
         { "Dynamics", "GateAttack", { 5, 250 }, milliseconds, step (0.0, 1.0, 0.632), { { "GateEnabled", 1 }, { "GateThreshold", -40 } } },
         { "Dynamics", "GateRelease", { 5, 250 }, milliseconds, step (1.0, 0.001, 0.000368), { { "GateEnabled", 1 }, { "GateThreshold", -40 } } },
         { "Dynamics", "LimiterAttack", { 1, 40 }, milliseconds, delay(), { { "LimiterEnabled", 1 } } },
@@ -225,25 +225,21 @@ namespace
         { "Degrade", "Rate", { 0.35 }, hertz.within (0.06), stepsPerSecond, { { "Quant", 1 }, { "PostFilt", 1 }, { "Headroom", 1 } }, [] (double, auto&) { return 46000.0 / 14.0; } },
         { "Degrade", "PostFilt", { 0.5 }, hertz.within (0.06), cutoff (50, -6.02), { { "Quant", 1 }, { "Rate", 0.5 }, { "Headroom", 1 }, { "NonLin", 0.5 } }, [] (double v, auto&) { return 200.0 * std::pow (100.0, v); } },
         { "Dynamics", "LimiterThreshold", { -12 }, decibels, gain (1000.0, 1.0), { { "LimiterEnabled", 1 }, { "LimiterAttack", 1 }, { "LimiterRelease", 100 } } },
-    };
 
-    /** A table from 0 to 1 tells how loud the note is that follows the end of another one. */
-    double levelAfterQuarterSecond (Player& player, double)
-    {
-        player.on();
-        player.play (250.0, constant);
-        player.off();
-        player.play (50.0, constant);
-        return toDecibels (player.play (10.0, constant).back());
-    }
-
-    const std::vector<Row> players
-    {
         { "ReleaseTrigger", "Time", { 0.5, 1 }, decibels.within (0, 0.5), levelAfterQuarterSecond, { { "TimeAttenuate", 1 } }, [] (double v, auto&) { return toDecibels (0.25 / v); } },
         { "Arpeggiator", "Tempo", { 5, 8, 11 }, hertz, frequency (1.0f), {}, [] (double v, auto&) { return 1.0 / TempoSyncTable::getSeconds (120.0, static_cast<int> (v)); } },
     };
 
-    const std::vector<Row>* const tables[] { &modulators, &bends, &synths, &effects, &players };
+    /** Modulators and processors that bend a sine. */
+    const std::vector<Row> bends
+    {
+        { "PitchWheel", "Intensity", { -1, 0.5 }, cents, pitch (Message::pitchWheel (1, 16383)), { { "UseTable", 0 }, { "SmoothTime", 0 } }, times (1200) },
+        { "PitchWheel", "Intensity", { 1 }, cents, pitch (Message::pitchWheel (1, 16383)), { { "UseTable", 1 }, { "SmoothTime", 0 } }, times (1200) },
+        { "PitchWheel", "Intensity", { 1 }, cents, pitch (Message::pitchWheel (1, 8192)), { { "UseTable", 1 }, { "SmoothTime", 0 } }, times (0) },
+        { "MacroModulator", "Intensity", { 1 }, cents, pitch(), { { "UseTable", 1 }, { "SmoothTime", 0 }, { "MacroValue", 0.5 } }, times (0) },
+        { "MPEModulator", "SmoothedIntensity", { 2, 12 }, cents.within (0.01), pitch (Message::pitchWheel (1, 16383)), { { "GestureCC", 3 }, { "SmoothingTime", 0 } }, times (100) },
+        { "Transposer", "TransposeAmount", { -24, 5 }, cents, pitch(), {}, times (100) },
+    };
 
     MakePlayer makeIn (Place place)
     {
@@ -253,8 +249,8 @@ namespace
 
 TEST_CASE ("modules: what is set is heard")
 {
-    for (const auto* rows : tables)
-        hear (*rows, rows == &bends ? "pitch" : "level", makeIn (rows == &bends ? Place::pitch : Place::level));
+    hear (rows, "level", makeIn (Place::level));
+    hear (bends, "pitch", makeIn (Place::pitch));
 }
 
 TEST_CASE ("modules: each setting that speaks of a unit is in the table")
@@ -268,20 +264,26 @@ TEST_CASE ("modules: each setting that speaks of a unit is in the table")
                                       "GainCollector.Smoothing", "GainCollector.Attack", "GainCollector.Release", "MidiMetronome.Volume" };     // aren't heard in what comes in
 
     ModulePlayer player ("SineSynth", 44100.0, 512);
-    auto& synth = dynamic_cast<ModulatorSynth&> (player.getModule());
+    const auto& synth = dynamic_cast<ModulatorSynth&> (player.getModule());
     juce::StringArray missing;
 
-    for (const auto* chain : std::initializer_list<const Chain*> { dynamic_cast<Chain*> (synth.getParentProcessor()), synth.getGainChain(), &synth.getEffectChain(), &synth.getMidiProcessorChain() })
+    const auto check = [&] (const Processor& module)
+    {
+        for (int i = dynamic_cast<const ModulatorSynth*> (&module) != nullptr ? int (ModulatorSynth::numSynthAttributes) : 0; i < getNumAttributes (module); ++i)
+        {
+            const auto setting = module.getIdentifierForParameterIndex (i).toString(), name = module.getType() + "." + setting;
+            const auto isRow = [&] (const Row& row) { return row.type + "." + row.setting == name; };
+            const auto hasUnit = std::any_of (units.begin(), units.end(), [&] (auto& unit) { return setting.contains (unit); });
+
+            if (hasUnit && ! without.contains (name) && std::none_of (rows.begin(), rows.end(), isRow) && std::none_of (bends.begin(), bends.end(), isRow))
+                missing.add (name);
+        }
+    };
+
+    for (const auto* chain : std::initializer_list<const Chain*> { dynamic_cast<const Chain*> (synth.getParentProcessor()), synth.getGainChain(), &synth.getEffectChain(), &synth.getMidiProcessorChain() })
         for (const auto& type : chain->getFactoryType()->getAllTypes())
             if (const auto module = chain->getFactoryType()->createProcessorByType (type.typeId, "Module"))
-                for (int i = dynamic_cast<ModulatorSynth*> (module.get()) != nullptr ? int (ModulatorSynth::numSynthAttributes) : 0; i < getNumAttributes (*module); ++i)
-                {
-                    const auto setting = module->getIdentifierForParameterIndex (i).toString(), name = type.typeId + "." + setting;
-                    const auto isMeasured = std::any_of (std::begin (tables), std::end (tables), [&] (auto* rows) { return std::any_of (rows->begin(), rows->end(), [&] (auto& row) { return row.type + "." + row.setting == name; }); });
-
-                    if (! isMeasured && ! without.contains (name) && std::any_of (units.begin(), units.end(), [&] (auto& unit) { return setting.contains (unit); }))
-                        missing.add (name);
-                }
+                check (*module);
 
     CHECK (missing.joinIntoString (", ") == "");
 }

@@ -14,49 +14,6 @@ namespace
     const std::vector<Place> places { { "container.frame2_block", true, true }, { "container.oversample4x", false, true }, { "container.chain" },
                                       { "container.framex_block" }, { "container.fix8_block" }, { "container.split", true }, { "container.multi" }, { "container.midichain" } };
 
-    /** What a node does with a constant signal after another setting was turned. */
-    Measure turned (const juce::String& setting, double from, double to, double level)
-    {
-        return [=] (Player& player, double expected)
-        {
-            player.set (setting, from);
-            player.on();
-            player.play (1.5 * expected + 50.0, constant);
-            player.set (setting, to);
-            return getTimeTo (player.play (1.2 * expected + 50.0, constant), player.rate, level);
-        };
-    }
-
-    /** From the end of a constant signal. */
-    Measure fall (double level, double soft = 0.0)
-    {
-        return [=] (Player& player, double expected)
-        {
-            player.on();
-            player.play (500.0, constant);
-            constexpr auto start = 1.0;     // filters of oversampling containers let it ring
-            return start + getTimeTo (player.play (1.2 * expected + 50.0, [=] (int) { return static_cast<float> (soft); }), player.rate, level, start);
-        };
-    }
-
-    /** The level at which a rising signal begins to pass. */
-    Measure opening()
-    {
-        return [] (Player& player, double expected)
-        {
-            constexpr auto duration = 1000.0;
-            const auto getDecibels = [=] (double time) { return expected - 6.0 + 12.0 * time / duration; };
-            player.on();
-            return getDecibels (getTimeTo (player.play (duration, [&] (int i) { return static_cast<float> (std::pow (10.0, getDecibels (1000.0 * i / player.rate) / 20.0)); }), player.rate,
-                                           0.5 * std::pow (10.0, expected / 20.0)));
-        };
-    }
-
-    Expected notesOf (double perMinute)
-    {
-        return [=] (double index, const Player&) { return 1000.0 * TempoSyncTable::getSeconds (perMinute, static_cast<int> (index)); };
-    }
-
     const auto oneOver = [] (double value, const Player&) { return 1000.0 / value; };
     const auto factor = [] (double value, const Player&) { return toDecibels (value); };
 
@@ -94,12 +51,12 @@ namespace
         { "core.ramp_envelope", "Ramp Time", { 5, 100 }, milliseconds, release (0.1), {}, times (0.9) },
         { "filters.svf_eq", "Smoothing", { 0.1, 1 }, milliseconds.within (0.03), turned ("Gain", 0.0, 6.0, 1.9), { { "Mode", 2 }, { "Frequency", 5000 } }, times (900) },
         { "dynamics.envelope_follower", "Attack", { 5, 1000 }, milliseconds.within (0.03), reach (0.99) },
-        { "dynamics.envelope_follower", "Release", { 5, 1000 }, milliseconds.within (0.03), fall (0.01), { { "Attack", 1 } } },
+        { "dynamics.envelope_follower", "Release", { 5, 1000 }, milliseconds.within (0.03), step (1.0, 0.0, 0.01), { { "Attack", 1 } } },
 
         { "dynamics.comp", "Attack", { 5, 250 }, milliseconds.within (0.03), reach (0.1122), { { "Threshhold", -40 }, { "Ratio", 4 }, { "Release", 10 } } },
-        { "dynamics.comp", "Release", { 5, 250 }, milliseconds.within (0.03, 0.5), fall (0.002525, 0.009), { { "Threshhold", -40 }, { "Ratio", 4 }, { "Attack", 10 } } },
+        { "dynamics.comp", "Release", { 5, 250 }, milliseconds.within (0.03, 0.5), step (1.0, 0.009, 0.002525), { { "Threshhold", -40 }, { "Ratio", 4 }, { "Attack", 10 } } },
         { "dynamics.gate", "Attack", { 5, 250 }, milliseconds.within (0.03), reach (0.632), { { "Threshhold", -40 }, { "Release", 1 } } },
-        { "dynamics.gate", "Release", { 5, 250 }, milliseconds.within (0.03, 1.0), fall (0.00331, 0.009), { { "Threshhold", -40 }, { "Attack", 1 } } },
+        { "dynamics.gate", "Release", { 5, 250 }, milliseconds.within (0.03, 1.0), step (1.0, 0.009, 0.00331), { { "Threshhold", -40 }, { "Attack", 1 } } },
 
         { "filters.one_pole", "Frequency", { 100, 1000 }, hertz.within (0.1), cutoff (5.0) },
         { "filters.svf", "Frequency", { 100, 8000 }, hertz.within (0.03), peak(), { { "Q", 9 } } },
