@@ -115,7 +115,7 @@ public:
         });
     }
 
-    /** Without modulation, which also short blocks have time for. */
+    /** The same without modulation. */
     void process (float* const* channels, int numAvailable, int start, int end) noexcept
     {
         process (channels, numAvailable, start, end, [this]
@@ -288,7 +288,7 @@ private:
     SmoothedSetting frequency { 1000.0 }, q { 1.0 }, gain { 1.0 };
 
     FilterSettings settings; ///< those that the coefficients were computed from
-    bool dirty = true, isTurned = true;
+    bool dirty = true, isTurned = true;     // whether the coefficients, or maybe only the settings, are others now
     int framesPerRefresh = 16, framesUntilStep = 0;
     int numChannels = 2;
 };
