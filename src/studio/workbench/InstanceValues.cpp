@@ -86,13 +86,13 @@ static void stopEndlessScripts (MainController& instance)
             script->stopRunningScript();
 }
 
-void InstanceValues::takeFrom (const InstanceValues& former)
+bool InstanceValues::takeFrom (const InstanceValues& former)
 {
     stopEndlessScripts (former.instance);
     auto changes = former.copy();
 
     if (changes.isEquivalentTo (taken.isValid() ? taken : former.start))
-        return;
+        return false;
 
     taken = changes.createCopy();
     removeUnchanged (changes, former.start);
@@ -107,6 +107,8 @@ void InstanceValues::takeFrom (const InstanceValues& former)
 
     for (auto* script : JavascriptProcessor::findAll (instance))
         getControls (*script).turnUnsavedControls (findValues (changes, *script));
+
+    return true;
 }
 
 void InstanceValues::endRecordings()

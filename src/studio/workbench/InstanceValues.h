@@ -15,8 +15,8 @@ public:
     /** When the instance stands. */
     explicit InstanceValues (MainController&);
 
-    /** Goes on with those of a former instance, as when a project is opened. Another time only when they have changed since. */
-    void takeFrom (const InstanceValues& former);
+    /** Goes on with those of a former instance, as when a project is opened. False when they are as the last time. */
+    bool takeFrom (const InstanceValues& former);
 
     /** Before the instance goes: what somebody has played until now is there, too. */
     void endRecordings();
