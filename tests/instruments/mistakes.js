@@ -153,10 +153,13 @@ const var delay = Libraries.load ("core", "").createModule ("delay");
 Synth.removeEffect (gone);
 gone.setAttribute (gone.Gain, -6);                                          // told
 Engine.getMasterPeakLevel (2);                                              // told
+Engine.getMilliSecondsForTempo (99);                                        // told
+Engine.setHostBpm (5);                                                      // told
 Engine.setKeyColour (128, 0xff000000);                                      // told
 Engine.matchesRegex ("text", "(");                                          // told
 Engine.createAndRegisterTableData (5);                                      // told
 Synth.sendController (1, 200);                                              // told
+Synth.sendController (200, 1);                                              // told
 Synth.setVoiceGainValue (99999, 1);                                         // told
 Synth.startTimer (0);                                                       // told
 Synth.setMacroControl (1, 128);                                             // told

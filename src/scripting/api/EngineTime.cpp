@@ -27,6 +27,7 @@ double Engine::getSampleRate() const
 
 bool Engine::setMinimumSampleRate (double rate)
 {
+    script::checkRange (rate, 1, 384000);
     return getController().getBlockRenderer().setMinimumSampleRate (rate > 1.0 ? juce::jmin (rate, 384000.0) : 1.0);     // also for what is no number
 }
 
@@ -46,6 +47,7 @@ void Engine::setHostBpm (double bpm)
 
 double Engine::getMilliSecondsForTempo (int tempoIndex) const
 {
+    script::checkRange (tempoIndex, 0, TempoSyncTable::size - 1);
     const auto& note = TempoSyncTable::getEntry (tempoIndex >= 0 ? tempoIndex : TempoSyncTable::quarterNote);
     return 60.0f / static_cast<float> (getHostBpm()) * note.quarterNotes * 1000.0f;
 }

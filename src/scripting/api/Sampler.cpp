@@ -258,6 +258,10 @@ juce::var Sampler::createSelectionFromIndexes (const juce::var& indexes)
             for (const auto& sound : sounds)
                 handles.add (createHandle (sound));
     }
+    else
+    {
+        script::checkNumber (indexes);
+    }
 
     return handles;
 }

@@ -194,6 +194,7 @@ void Synth::sendController (int number, int value)
         return;
 
     const auto isPitchWheel = number == ApiHelpers::pitchBendToSend;
+    script::checkRange (number, 1, ApiHelpers::pitchBendToSend);
     script::checkRange (value, 0, isPitchWheel ? 16383 : 127);
     OrvaEvent event (OrvaEvent::Type::Controller, number, value);
 
