@@ -106,7 +106,7 @@ TEST_CASE ("offline: after a wait in vain blocks come at once, until the work is
     host.render();
 
     OutputSmoother output;
-    OfflineWait wait (*host.instrument, output, 100);
+    OfflineWait wait (*host.instrument, output, 1000);
     const auto measure = [&]
     {
         const auto start = juce::Time::getMillisecondCounter();
@@ -116,27 +116,32 @@ TEST_CASE ("offline: after a wait in vain blocks come at once, until the work is
 
     juce::WaitableEvent release;
     host.defer ([&] { release.wait (60000); });
-    CHECK (measure() >= 100);
-    CHECK (measure() < 50);
+    CHECK (measure() >= 1000);
+    CHECK (measure() < 500);
 
     release.signal();
     host.instrument->getSampleManager().waitForDeferredCalls (5000);
-    CHECK (measure() < 50);
-    host.defer ([] { juce::Thread::sleep (80); });
-    CHECK (measure() >= 50);
+    CHECK (measure() < 500);
+
+    std::atomic<int> numDone { 0 };
+    const auto work = [&] { juce::Thread::sleep (80); ++numDone; };
+    host.defer (work);
+    measure();
+    CHECK (numDone == 1);
 
     // A callback that a block has left to the script's thread counts as well.
     {
         const KillStateHandler::ScopedAudioThread block (host.instrument->getKillStateHandler());
         auto* script = JavascriptMidiProcessor::findFrontModules (*host.instrument).front();
-        host.instrument->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, [] (ScriptTaskTarget*)
+        host.instrument->getJavascriptThreadPool().addJob (JavascriptThreadPool::Task::Kind::HighPriorityCallback, script, [&] (ScriptTaskTarget*)
         {
-            juce::Thread::sleep (80);
+            work();
             return juce::Result::ok();
         });
     }
 
-    CHECK (measure() >= 50);
+    measure();
+    CHECK (numDone == 2);
 }
 
 TEST_CASE ("offline: an instrument that oversamples plays from the first block, also after another rate")

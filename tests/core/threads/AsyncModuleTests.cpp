@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include "base/variables/VariableObject.h"
 #include "core/controller/CustomKeyboardState.h"
+#include "core/controller/SampleManager.h"
 #include "core/threads/GlobalAsyncModuleHandler.h"
 #include "tests/core/TestRoot.h"
 #include "tests/support/HeadlessInstance.h"
@@ -55,6 +56,39 @@ TEST_CASE ("async modules: the tree changes on the sample-loading thread, and re
 
     CHECK (numOnSampleThread == 2);
     CHECK (order == "21");
+}
+
+TEST_CASE ("async modules: one that still waits when the instance goes, goes before the services that it uses")
+{
+    struct Guest : TestScriptModule
+    {
+        Guest (MainController* controller, bool& gone) : TestScriptModule (controller), isGone (gone) {}
+        ~Guest() override    { isGone = ! getMainController()->getSampleManager().isPreloadHeldBack(); }
+
+        bool& isGone;
+    };
+
+    auto isGone = false;
+
+    {
+        HeadlessInstance instance;
+        auto& root = instance.setRoot (std::make_unique<TestRoot> (&instance));
+        instance.prepareForPlayback (48000.0, 512);
+        const BackgroundAudio audio (instance);
+
+        instance.getKillStateHandler().deferToThread (&root.module, [&] (Processor*)
+        {
+            while (! instance.getSampleThreadPool().threadShouldExit())
+                juce::Thread::sleep (1);
+
+            return Status::OK;
+        }, Thread::SampleLoadingThread);
+
+        const auto module = std::make_shared<std::unique_ptr<Processor>> (std::make_unique<Guest> (&instance, isGone));
+        instance.getGlobalAsyncModuleHandler().addAsync (module->get(), [module] (Processor*) { return Status::OK; });
+    }
+
+    CHECK (isGone);
 }
 
 TEST_CASE ("async modules: one that the sample-loading thread works on is deleted afterwards")
