@@ -257,6 +257,7 @@ TEST_SUITE ("Scripts on several threads")
               "undefined 3 3 6 6 2 2 7" },
             { "function onNote (key) { if (key == 30) { var list = []; } list.push (key); return list.length; }", "1 2 3 4" },
             { "inline function pick (key) { var sound = key % 7; } inline function get (key) { pick (key); return sound; } function onNote (key) { var sound = 9; return get (key); }", "2 4 6 0" },
+            { "var n = 1; var draw = function (a) { if (a > 99) { var n = a; } for (n = 0; n < 5; n++) {} return 0; }; function onNote() { return n; }", "1 0 5 0 5 0 5 0" },
             { "function onNote (key) { if (key == 30) { var n = key; Test.fail ('no'); } return n; } inline function control (x) { var n = x + 1; return 0; } var knob = control;", "void 0 31 0 61 0 21 0" }
         };
 

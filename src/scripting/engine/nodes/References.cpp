@@ -69,7 +69,7 @@ void UnqualifiedName::assign (Scope& scope, const juce::var& value)
 
 void UnqualifiedName::define (Scope& scope, const juce::var& value)
 {
-    if (! place.isEmpty())
+    if (use == Use::variable && ! place.isEmpty())
         return assignPlaced (place.in (scope.origins), value);
 
     auto [frame, variable] = findInFrames (scope);
