@@ -47,6 +47,9 @@ void ProcessorWithScriptingContent::controlCallback (ScriptComponent* component,
 {
     component->wasTurned();
 
+    if (static_cast<float> (value) > 0.5f)
+        switchOffOthersOfRadioGroup (*component);
+
     if (! component->sendToMacro() && ! component->sendToModule (static_cast<float> (value)))
         runControlCallback (*component, value);
 
@@ -142,10 +145,6 @@ void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
 
     const juce::var value (static_cast<double> (newValue));
     component->setValue (value);
-
-    if (newValue > 0.5f)
-        switchOffOthersOfRadioGroup (*component);
-
     tellHost (*component, false);
     controlCallback (component.get(), value);
 }

@@ -171,6 +171,62 @@ TEST_CASE ("A knob in the interface of a script synthesiser turns that knob, and
     CHECK (synth.getAttribute (ModulatorSynth::Gain) == volume);
 }
 
+TEST_CASE ("Of buttons with the same radio group one is on, whoever chooses it, and the function of each runs once")
+{
+    ScriptedInterface f (R"(
+        var heard = "";
+        inline function hear (button, value) { heard = heard + button.get ("id") + (value ? "+ " : "- "); }
+        const var buttons = [Content.addButton ("A", 0, 0), Content.addButton ("B", 0, 50), Content.addButton ("Other", 0, 100)];
+        buttons[0].setValue (1);
+        buttons[2].setValue (1);
+
+        for (button in buttons)
+        {
+            button.set ("radioGroup", button == buttons[2] ? 2 : 1);
+            button.setControlCallback (hear);
+        }
+    )");
+
+    auto& content = *f.script.getScriptingContent();
+    test::OffscreenWindow window (*f.interface);
+
+    const std::pair<const char*, std::function<void (int)>> people[]
+    {
+        { "the script", [&] (int i)
+            {
+                const LockHelpers::SafeLock lock (&f, LockHelpers::Type::ScriptLock);
+                f.script.getScriptEngine()->getRootObject().execute ("buttons[" + juce::String (i) + "].setValue (1); buttons[" + juce::String (i) + "].changed();", false);
+            } },
+        { "the host", [&] (int i) { f.script.setControlValue (i, 1.0f); } },
+        { "a click", [&] (int i) { window.click (f.get<juce::Button> (i == 0 ? "A" : "B"), { 20.0f, 10.0f }); } }
+    };
+
+    const auto getStates = [&]
+    {
+        juce::String states;
+
+        for (const auto* name : { "A", "B", "Other" })
+            states << (int) content.getComponentWithName (name)->getValue() << (int) f.get<juce::Button> (name).getToggleState() << " ";
+
+        return states.toStdString();
+    };
+
+    for (const auto& [name, choose] : people)
+    {
+        CAPTURE (name);
+
+        for (const auto chosen : { 1, 0 })
+        {
+            const auto before = f.ScriptInstance::get ("heard").toString().length();
+            choose (chosen);
+            test::waitUntil ([&] { return f.ScriptInstance::get ("heard").toString().length() >= before + 6; }, 2000);
+            test::pumpMessages (80);
+            CHECK (f.ScriptInstance::get ("heard").toString().substring (before) == (chosen == 1 ? "A- B+ " : "B- A+ "));
+            CHECK (getStates() == (chosen == 1 ? "00 11 11 " : "11 00 11 "));
+        }
+    }
+}
+
 TEST_CASE ("A scripted slider takes every range that makes sense, and is locked without one")
 {
     struct Case { const char* properties; double min, max, step, middle; bool isEnabled; };
