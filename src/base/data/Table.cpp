@@ -105,6 +105,7 @@ void Table::fillLookUpTable()
 
     const auto values = sampleCurve (sorted, getTableSize());
     copyIntoBuffer (values.data(), (int) values.size());
+    end = sorted.getLast().x < 1.0f ? 1.0f : sorted.getLast().y;
 }
 
 void Table::copyIntoBuffer (const float* values, int numValues)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/SafeChangeBroadcaster.h"
+#include "base/threads/Relaxed.h"
 #include "base/threads/WeakReference.h"
 
 namespace orva
@@ -57,6 +58,9 @@ public:
     /** Sorts the points and samples the curve. */
     virtual void fillLookUpTable();
 
+    /** The curve's height at its right end, which lies one step behind the last value of the buffer. */
+    float getEnd() const noexcept                 { return end; }
+
     //==============================================================================
     juce::Array<GraphPoint> getGraphPoints() const;
     int getNumGraphPoints() const;
@@ -91,6 +95,7 @@ protected:
 private:
     juce::CriticalSection lock;
     juce::Array<GraphPoint> graphPoints;
+    Relaxed<float> end { 1.0f };
 
     ORVA_WEAK_REFERENCEABLE
 };

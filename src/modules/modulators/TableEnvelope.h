@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** Attack and release follow two curves; in between it stays at 1. */
+/** Attack and release follow two curves; in between it stays where the first one ends. */
 class TableEnvelope : public EnvelopeModulator,
                       public LookupTableProcessor
 {
@@ -78,6 +78,7 @@ private:
     float getNextValue (TableEnvelopeState&) noexcept;
     void showPosition (const TableEnvelopeState&);
     void release (TableEnvelopeState&) noexcept;
+    bool endsInSilence() const noexcept             { return attackTable.getEnd() <= 0.01f; }
 
     mutable SampleLookupTable attackTable, releaseTable;
     Relaxed<float> attackTime, releaseTime;

@@ -96,6 +96,18 @@ TEST_CASE ("Programs: each voice has its own data, also after a restore, whichev
         }
 }
 
+TEST_CASE ("Programs: the number of a note is that of the key that sounds")
+{
+    TestGraph graph (createProgram ("core.jit", noteTimesGain + inSamples), true);
+    graph.set ("jit", "Gain", 1.0);
+
+    OrvaEvent note (OrvaEvent::Type::NoteOn, 60, 100);
+    note.setTransposeAmount (5);
+    note.setCoarseDetune (-12);
+    graph.network->startVoice (3, note);
+    CHECK (render (graph, 3) == 53.0f);
+}
+
 TEST_CASE ("Programs: a new text takes over, with the values of its parameters; a wrong one changes nothing")
 {
     TestGraph graph ({ "core.jit" });
