@@ -105,6 +105,7 @@ TEST_CASE ("Signal language: words that are skipped, and elements that C++ would
         { "\nunsigned int seed = 1;",                   "Line 2: unsigned is skipped, and this is int: leave it out" },
         { "int f (float x) { return (short int)x; }",   "Line 1: short is skipped, and this is int: leave it out" },
         { "constexpr int seed = 1;",                    "" },
+        { "int f (int i) { return i;\n",                "Line 2: the last } is missing" },
         { "void f (block b) { for (auto s : b) { s = 1.0f; } }", "Line 1: in C++, s would be a copy, and the elements stay as they are: write auto& s, or change another variable" },
         { "void f (block b) { for (auto& s : b) { s = 1.0f; if (s > 2.0f) {\nbreak; } } }", "Line 2: C++ would keep the new s, which is lost here: leave the loop before it changes, or in the next turn" },
         { "void f (block b) { for (auto& s : b) { if (s > 2.0f) { break; } if (s > 1.0f) { s = 0.0f; continue; } else { return; } } }", "" },

@@ -59,6 +59,9 @@ public:
 
     /** Answers an invalid file (`juce::File()`) when the person cancels. */
     virtual void askFile (const FileQuestion& question, std::function<void (juce::File)> answer) = 0;
+
+    /** Where to save a file that ends in something like ".js", which nobody has to type. Answers nothing when the person cancels. */
+    void askFileToSave (const juce::String& title, const juce::File& start, const juce::String& ending, std::function<void (juce::File)> answer);
 };
 
 } // namespace orva

@@ -5,6 +5,7 @@
 #include "snex/parse/BlockParser.h"
 #include "snex/parse/SymbolParser.h"
 #include "snex/parse/UnknownNames.h"
+#include "snex/runtime/CppText.h"
 
 namespace snex::jit
 {
@@ -159,8 +160,14 @@ void NewClassParser::skipBody()
 {
     match (Token::openBrace);
 
-    for (int depth = 1; depth > 0 && currentType != Token::eof; skip())
+    int depth = 1;
+
+    for (; depth > 0 && currentType != Token::eof; skip())
         depth += currentType == Token::openBrace ? 1 : currentType == Token::closeBrace ? -1 : 0;
+
+    // Stored programs run without it.
+    if (depth > 0 && compiler.cppText != nullptr)
+        compiler.cppText->addRemark (location, "the last } is missing");
 }
 
 } // namespace snex::jit

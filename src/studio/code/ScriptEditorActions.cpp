@@ -161,10 +161,12 @@ void ScriptEditorActions::takeScript (const juce::String& script)
 
 void ScriptEditorActions::saveToFile (Editor& editor)
 {
-    prompt.askFile ({ UserPrompt::FileQuestion::Purpose::save, "Save script as", instrument.getScriptFiles().getFolder(), "*.js" },
-                    whileOpen (editor, [this] (Editor&, const juce::File& file)
+    const auto name = juce::File::createLegalFileName (instrument.getScriptName (module));
+    const auto suggestion = instrument.getScriptFiles().getFolder().getChildFile (name).withFileExtension (".js");
+
+    prompt.askFileToSave ("Save script as", suggestion, ".js", whileOpen (editor, [this] (Editor&, const juce::File& file)
     {
-        if (file != juce::File() && ! replaceFileWithText (file, getScript()))
+        if (! replaceFileWithText (file, getScript()))
             prompt.showMessage ("Save Script To File", file.getFullPathName() + " can't be written", UserPrompt::Icon::error);
     }));
 }

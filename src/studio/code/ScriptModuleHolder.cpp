@@ -1,14 +1,15 @@
 #include "studio/code/ScriptModuleHolder.h"
 
+#include "base/text/RegexFunctions.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 
 namespace orva
 {
 
-ScriptModuleHolder::ScriptModuleHolder (EditedInstrument& instrument, JavascriptProcessor& m,
+ScriptModuleHolder::ScriptModuleHolder (EditedInstrument& i, JavascriptProcessor& m,
                                         std::function<void (const DebugableObjectBase::Location&)> show)
-    : ApiComponentBase (&m), module (m), showPlace (std::move (show)),
+    : ApiComponentBase (&m), instrument (i), module (m), showPlace (std::move (show)),
       actions (instrument, m, [this] (const juce::String& fileName) { showPlace ({ fileName, 0 }); })
 {
 }
@@ -19,31 +20,33 @@ void ScriptModuleHolder::noteActiveEditor (JavascriptCodeEditor* editor, int)
     dynamic_cast<Processor&> (module).getController()->getCodeHandler().lastActiveEditor = editor;
 }
 
+/** Where the code declares a name, or -1. */
+static int findDeclaration (const juce::String& code, const juce::String& namespaceName, const juce::String& name)
+{
+    if (name.isEmpty())
+        return -1;
+
+    const auto find = [&] (int start, const juce::String& keyword, const juce::String& declared)
+    {
+        const auto match = RegexFunctions::getFirstMatch ("\\b" + keyword + "\\s+" + declared + "\\b", code.substring (start));
+        return match.isEmpty() ? -1 : code.indexOf (start, match[0]) + match[0].length() - declared.length();
+    };
+
+    const auto start = namespaceName.isEmpty() ? 0 : find (0, "namespace", namespaceName);
+    return start < 0 ? -1 : find (start, "(const|function|global|local|namespace|reg|var)", name);
+}
+
 void ScriptModuleHolder::gotoDefinition (const juce::String& token, const juce::String& namespaceName)
 {
-    const juce::StringArray names { namespaceName + "." + token, token };
-    std::optional<DebugableObjectBase::Location> found;
+    const auto words = juce::StringArray::fromTokens (token, ".[]\"", {});      // "Pages.show", "knob.set" or "list[i]"
+    const std::pair<juce::String, juce::String> names[] { { words[0], words[1] }, { namespaceName, words[0] }, { {}, words[0] } };
+    auto texts = instrument.getIncludedFiles();
+    texts.insert (texts.begin(), { {}, &instrument.getScript (module) });
 
-    readProvider ([&] (ApiProviderBase& provider)
-    {
-        for (const auto& name : names)
-        {
-            for (int i = 0; i < provider.getNumDebugObjects() && ! found.has_value(); ++i)
-            {
-                const auto* row = provider.getDebugInformation (i);
-
-                if (row == nullptr || row->getTextForName() != name)
-                    continue;
-
-                // Variables and API classes have no place that is known
-                if (const auto location = row->getLocation(); location.fileName.isNotEmpty() || location.charPosition > 0)
-                    found = location;
-            }
-        }
-    });
-
-    if (found.has_value())
-        showPlace (*found);
+    for (const auto& [space, name] : names)
+        for (const auto& [fileName, document] : texts)
+            if (const auto place = findDeclaration (document->getAllContent(), space, name); place >= 0)
+                return showPlace ({ fileName, place });
 }
 
 } // namespace orva

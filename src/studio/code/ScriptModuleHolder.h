@@ -29,6 +29,7 @@ public:
 private:
     void providerRefreshed() override                           { refreshProvider(); }
 
+    EditedInstrument& instrument;
     JavascriptProcessor& module;
     const std::function<void (const DebugableObjectBase::Location&)> showPlace;
     ScriptEditorActions actions;

@@ -1,5 +1,7 @@
 #include "studio/workbench/PoolsView.h"
 
+#include "core/controller/CodeHandler.h"
+
 namespace orva
 {
 
@@ -11,10 +13,27 @@ static constexpr auto poolsLayout = R"({"Type": "HorizontalTile", "Dynamic": fal
         {"Type": "MidiFilePool", "Title": "MIDI Files"},
         {"Type": "ImagePool", "Title": "Images"}]}]})";
 
-PoolsView::PoolsView (EditedInstrument& instrument, JavascriptProcessor&)
-    : tile (&instrument.getMainController(), nullptr, juce::JSON::fromString (poolsLayout))
+/** The text that was shown last. */
+static juce::CodeDocument& findText (EditedInstrument& instrument, JavascriptProcessor& module)
+{
+    for (const auto& [name, document] : instrument.getIncludedFiles())
+        if (name == instrument.modulePlaces[module.getTaskProcessor()->getId()].text)
+            return *document;
+
+    return instrument.getScript (module);
+}
+
+PoolsView::PoolsView (EditedInstrument& i, JavascriptProcessor& module)
+    : instrument (i), code (findText (i, module), nullptr), tile (&i.getMainController(), nullptr, juce::JSON::fromString (poolsLayout))
 {
     addAndMakeVisible (tile);
+    code.moveCaretTo ({ code.getDocument(), instrument.textPlaces[&code.getDocument()].caret }, false);
+    instrument.getMainController().getCodeHandler().lastActiveEditor = &code;
+}
+
+PoolsView::~PoolsView()
+{
+    instrument.textPlaces[&code.getDocument()].caret = code.getCaretPosition();
 }
 
 } // namespace orva

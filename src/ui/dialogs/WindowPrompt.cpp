@@ -138,6 +138,11 @@ void WindowPrompt::askName (const juce::String& title, const juce::String& messa
     // The window has taken the keyboard for itself. It would select everything again whenever the keyboard comes back.
     if (weak != nullptr)
     {
+        // A window manager may give the window the keyboard later: JUCE would hand it to the first button.
+        for (auto* child : weak->getChildren())
+            if (dynamic_cast<juce::Button*> (child) != nullptr)
+                child->setWantsKeyboardFocus (false);
+
         auto& editor = *weak->getTextEditor (editorName);
         editor.setSelectAllWhenFocused (false);
         editor.grabKeyboardFocus();

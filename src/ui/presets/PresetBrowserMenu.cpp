@@ -104,7 +104,7 @@ void PresetBrowser::exportToArchive (const juce::ValueTree& collection)
     const juce::Component::SafePointer<PresetBrowser> self (this);
     auto& prompt = getController()->getUserPrompt();
 
-    const auto save = [=, &prompt] (const juce::File& file)
+    prompt.askFileToSave ("Select Preset Archive Destination", {}, ".opa", [=, &prompt] (const juce::File& file)
     {
         if (self == nullptr)
             return;
@@ -117,24 +117,6 @@ void PresetBrowser::exportToArchive (const juce::ValueTree& collection)
                 prompt.showMessage ("Success", juce::String (collection.getNumChildren()) + " presets were compressed and stored to " + file.getFullPathName(), Icon::information);
             else
                 prompt.showMessage ("Error", "The file " + file.getFullPathName() + " can't be written.", Icon::error);
-        });
-    };
-
-    prompt.askFile ({ UserPrompt::FileQuestion::Purpose::save, "Select Preset Archive Destination", {}, "*.opa" }, [=, &prompt] (const juce::File& chosen)
-    {
-        if (chosen == juce::File())
-            return;
-
-        const auto file = chosen.withFileExtension (".opa");
-
-        if (file == chosen || ! file.exists())
-            return save (file);
-
-        // The user was only asked about the other name.
-        prompt.askYesNo ("Export Presets", "Replace the file " + file.getFileName() + "?", [=] (bool mayReplace)
-        {
-            if (mayReplace)
-                save (file);
         });
     });
 }
