@@ -13,6 +13,8 @@ const var table = Content.addTable ("Table", 0, 0);
 const var pack = Content.addSliderPack ("Pack", 0, 0);
 const var wave = Content.addAudioWaveform ("Wave", 0, 0);
 const var tile = Content.addFloatingTile ("Tile", 0, 150);
+const var dial = Content.addKnob ("Dial", 0, 0);
+const var menu = Content.addComboBox ("Menu", 0, 0);
 
 // Properties of controls
 knob.set ("widht", 20);                                                     // told
@@ -41,6 +43,20 @@ label.set ("fontStyle", "Bold");
 label.set ("alignment", "centered");                                        // told
 image.set ("fileName", "{PROJECT_FOLDER}no.png");                           // told
 image.set ("allowCallbacks", "Clicks");                                     // told
+dial.set ("parameterId", "Gain");                                           // told
+dial.set ("macroControl", 1);                                               // told
+dial.set ("max", 200000);                                                   // told
+dial.set ("max", 10);
+dial.set ("defaultValue", 20);                                              // told
+dial.set ("defaultValue", 5);
+dial.set ("width", 1 / 0);                                                  // told
+dial.set ("bgColour", 0.5);                                                 // told
+dial["mode"] = "Decibel";                                                   // told
+dial["tooltip"] = "Turn me";
+dial.setValue ("loud");                                                     // told
+menu.set ("items", "One\nTwo");
+menu.setValue ("Two");                                                      // told
+label.setValue (5);                                                         // told
 table.set ("processorId", "Nobody");                                        // told
 pack.set ("processorId", "Nobody");                                         // told
 wave.set ("processorId", "Nobody");                                         // told
@@ -56,6 +72,10 @@ tile.setContentData ({ "Type": "Keybord" });                                // t
 tile.setContentData ({ "Type": "Keyboard", "LowKye": 3 });                  // told
 tile.setContentData ({ "Type": "Keyboard", "ColourData": { "bgColuor": 3 } });                          // told
 tile.setContentData ({ "Type": "AHDSRGraph", "ProcessorId": "Nobody" });    // told
+tile.setContentData ({ "Type": "Keyboard", "KeyWidth": "wide" });           // told
+tile.setContentData ({ "Type": "Keyboard", "ToggleMode": "often" });        // told
+tile.setContentData ({ "Type": "Keyboard", "ColourData": { "bgColour": "red" } });                      // told
+tile.setContentData ({ "Type": "AHDSRGraph", "ProcessorId": "Room" });      // told
 tile.setContentData ({ "Type": "AudioAnalyser" });                          // told
 tile.setContentData ({ "Type": "HorizontalTile", "Content": [ { "Type": "Keybord" } ] });               // told
 

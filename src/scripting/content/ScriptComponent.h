@@ -211,7 +211,7 @@ public:
 
     int indexForKey (const juce::var& key) const override;
     juce::var readAtIndex (int index) const override                        { return getPropertyByIndex (index); }
-    void writeAtIndex (int index, const juce::var& newValue) override       { setPropertyByIndex (index, newValue, juce::dontSendNotification); }
+    void writeAtIndex (int index, const juce::var& newValue) override;
 
 protected:
     using PropertyList = std::initializer_list<ComponentProperties::Definition>;
@@ -234,7 +234,6 @@ protected:
 
     /** The same for what a script has written, which may be misspelt. */
     void applyScriptedProperty (int index, const juce::var& newValue, juce::NotificationType);
-    void checkText (int index, const juce::String& text) const;
 
     /** Says which properties mean nothing to this type. Also called when a link to another control ends. */
     virtual void deactivateDefaultProperties();
@@ -296,7 +295,14 @@ private:
     void registerScriptFunctions();
     void handleUpdate() override;
 
+    // What can't be meant is told to makers of instruments
+    void checkProperty (int index, const juce::var& value) const;
+    void checkNumber (int index, double) const;
+    void checkAssignment (int index) const;
+    void checkValue (const juce::var&) const;
+
     // Script functions that differ from those above
+    void setScriptedValue (const juce::var&);
     void set (const juce::String& propertyName, const juce::var& newValue);
     juce::var get (const juce::String& propertyName) const;
     void setColour (int colourId, int colour);

@@ -15,7 +15,7 @@ void ScriptComponent::registerScriptFunctions()
     addFunction ("set", api<&ScriptComponent::set>);
     addFunction ("get", api<&ScriptComponent::get>);
     addFunction ("getValue", api<&ScriptComponent::getValue>);
-    addFunction ("setValue", api<&ScriptComponent::setValue>);
+    addFunction ("setValue", api<&ScriptComponent::setScriptedValue>);
     addFunction ("setValueNormalized", api<&ScriptComponent::setValueNormalized>);
     addFunction ("setValueWithUndo", api<&ScriptComponent::setValueWithUndo>);
     addFunction ("getValueNormalized", api<&ScriptComponent::getValueNormalized>);
@@ -54,44 +54,33 @@ void ScriptComponent::set (const juce::String& propertyName, const juce::var& ne
     applyScriptedProperty (index, newValue, content->isCreationAllowed() ? juce::dontSendNotification : juce::sendNotification);
 }
 
+void ScriptComponent::writeAtIndex (int index, const juce::var& newValue)
+{
+    setPropertyByIndex (index, newValue, juce::dontSendNotification);
+
+    if (ScriptComplaint::isListening())
+        checkAssignment (index);
+}
+
+void ScriptComponent::setScriptedValue (const juce::var& newValue)
+{
+    setValue (newValue);
+
+    if (ScriptComplaint::isListening())
+        checkValue (newValue);
+}
+
 void ScriptComponent::applyScriptedProperty (int index, const juce::var& newValue, juce::NotificationType notification)
 {
     const auto numComplaints = ScriptComplaint::getNumber();
     properties.markAsScripted (index);
     applyProperty (index, newValue, notification);
 
-    if (ScriptComplaint::isListening() && ScriptComplaint::getNumber() == numComplaints && newValue.isString())
-        checkText (index, newValue.toString());
+    if (ScriptComplaint::isListening() && ScriptComplaint::getNumber() == numComplaints)
+        checkProperty (index, newValue);
 
     if (index == PropertyIndex::macroControl || index == PropertyIndex::parameterId)
         checkFunctionIsCalled (*this);
-}
-
-void ScriptComponent::checkText (int index, const juce::String& text) const
-{
-    const auto id = properties.getId (index).toString();
-    const auto defaultValue = properties.getDefault (index);
-
-    if (text.trim().isEmpty())
-        return;
-
-    if (id.contains ("olour"))
-        ApiHelpers::colourFromVar (text);
-    else if (id == "fontName" || id == "Font")
-        getController()->getFontFromString (text, 14.0f);
-    else if (const auto names = getAllowedTexts (index); ! names.isEmpty() && ! names.contains (text))
-        reportObjectError ([&] { return "There is no " + id + " " + text.quoted() + suggestName (text, names); });
-    else if (defaultValue.isBool() && ! juce::StringArray { "true", "false", "yes", "no", "0", "1" }.contains (text))
-        reportObjectError ([&] { return id + " is true or false, and not " + text.quoted(); });
-    else if (names.isEmpty() && (defaultValue.isInt() || defaultValue.isDouble()) && ! text.containsAnyOf ("0123456789"))
-        reportObjectError ([&] { return id + " is a number, and not " + text.quoted(); });
-}
-
-juce::StringArray ScriptComponent::getAllowedTexts (int index) const
-{
-    const auto choices = getPropertyChoices (index);
-    const auto areSuggestions = choices.contains ("Load new File") || choices[0].containsOnly ("0123456789.");
-    return areSuggestions || index == PropertyIndex::linkedTo || index == PropertyIndex::parentComponent ? juce::StringArray() : choices;
 }
 
 /** Name and type stand beside the properties in the interface's tree; scripts may read but not set them. */

@@ -64,15 +64,13 @@ juce::Colour colourFromVar (const juce::var& value)
     if (isInteger (value))
         return juce::Colour (static_cast<juce::uint32> (toInt64 (value)));
 
-    if (! value.isString())
-        return juce::Colour();
+    const auto text = value.isString() ? value.toString() : juce::String();
+    const auto isHex = text.startsWith ("0x");
 
-    const auto text = value.toString();
+    if (value.isDouble() || ! (isHex ? text.substring (2).containsOnly ("0123456789abcdefABCDEF") : text.containsOnly ("-0123456789")))
+        ScriptComplaint::add ([&] { return "There is no colour " + value.toString().quoted() + ": it is 0xAARRGGBB, or such as Colours.red"; });
 
-    if (! (text.startsWith ("0x") ? text.substring (2).containsOnly ("0123456789abcdefABCDEF") : text.containsOnly ("-0123456789")))
-        ScriptComplaint::add ([&] { return "There is no colour " + text.quoted() + ": it is 0xAARRGGBB, or such as Colours.red"; });
-
-    return juce::Colour (static_cast<juce::uint32> (text.startsWith ("0x") ? text.getHexValue64() : text.getLargeIntValue()));
+    return juce::Colour (static_cast<juce::uint32> (isHex ? text.getHexValue64() : text.getLargeIntValue()));
 }
 
 juce::Rectangle<float> getRectangleFromVar (const juce::var& value, juce::Result* result)
@@ -126,6 +124,25 @@ juce::Justification getJustification (const juce::String& name, juce::Result* re
 }
 
 //==============================================================================
+juce::NamedValueSet getMembers (const juce::var& value)
+{
+    auto* object = value.getDynamicObject();
+    return object != nullptr ? SharedProperties (*object).copy() : juce::NamedValueSet();
+}
+
+bool checkKind (const juce::String& name, const juce::var& value, const juce::var& example)
+{
+    const auto text = value.toString();
+    const auto isSwitch = example.isBool(), isNumber = example.isInt() || example.isInt64() || example.isDouble();
+    const auto isRight = isSwitch ? ! value.isString() || juce::StringArray { "true", "false", "yes", "no", "0", "1" }.contains (text)
+                                  : ! isNumber || text.containsAnyOf ("0123456789");
+
+    if (! isRight)
+        ScriptComplaint::add ([&] { return name + (isSwitch ? " is true or false" : " is a number") + ", and not " + text.quoted(); });
+
+    return isRight;
+}
+
 void checkKeys (const juce::var& object, const juce::StringArray& keys, const juce::String& owner)
 {
     if (! ScriptComplaint::isListening() || object.isVoid() || object.isUndefined())
@@ -134,10 +151,9 @@ void checkKeys (const juce::var& object, const juce::StringArray& keys, const ju
     if (object.getDynamicObject() == nullptr)
         ScriptComplaint::add ([&] { return owner + " takes an object, such as { \"" + keys[0] + "\": ... }"; });
 
-    if (auto* members = object.getDynamicObject())
-        for (const auto& member : SharedProperties (*members).copy())
-            if (const auto name = member.name.toString(); ! keys.contains (name))
-                ScriptComplaint::add ([&] { return owner + " has no " + name.quoted() + suggestName (name, keys); });
+    for (const auto& member : getMembers (object))
+        if (const auto name = member.name.toString(); ! keys.contains (name))
+            ScriptComplaint::add ([&] { return owner + " has no " + name.quoted() + suggestName (name, keys); });
 }
 
 } // namespace orva::ApiHelpers

@@ -28,6 +28,12 @@ namespace ApiHelpers
     const juce::StringArray& getJustificationNames();
     juce::Justification getJustification (const juce::String& name, juce::Result* = nullptr);
 
+    /** The members of an object, or none. */
+    juce::NamedValueSet getMembers (const juce::var&);
+
+    /** Complains when the example is a number, or true or false, and the value isn't. */
+    bool checkKind (const juce::String& name, const juce::var& value, const juce::var& example);
+
     /** Complains of all members of an object that aren't among the keys which its owner reads. */
     void checkKeys (const juce::var& object, const juce::StringArray& keys, const juce::String& owner);
 }

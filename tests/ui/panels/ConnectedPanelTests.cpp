@@ -17,7 +17,7 @@ namespace
         }
 
         juce::Identifier getIdentifierForBaseClass() const override         { return "TestPanel"; }
-        void listConnectableIds (juce::StringArray& ids) const override     { listIdsOfType<SineSynth> (ids); }
+        void listConnectableIds (juce::StringArray& ids) const override     { ids.add ("Sine"); }
         bool showsIndexSelector() const override                            { return hasIndex; }
 
         std::unique_ptr<juce::Component> buildConnectedContent (int index) override

@@ -38,13 +38,19 @@ TEST_CASE ("the test instrument shows every kind of control, and every panel tha
         const auto* content = f.get<FloatingTile> (panel.id).getContent();
         CHECK (content->getIdentifierForBaseClass().toString() == panel.id);
 
-        // Misspelt settings are told without a panel that could be asked, so its row in panelTypes has to name all that there are.
-        juce::StringArray settings;
+        // Mistakes in settings are told without a panel that could be asked, so its row in panelTypes has to name all that there are.
+        juce::StringArray switches, numbers, others;
 
         for (int i = FloatingTileContent::numContentProperties; i < content->getNumDefaultableProperties(); ++i)
-            settings.add (content->getDefaultablePropertyId (i).toString());
+        {
+            const auto id = content->getDefaultablePropertyId (i);
+            const auto value = content->getDefaultProperty (i).isVoid() ? content->toDynamicObject()[id] : content->getDefaultProperty (i);
+            (value.isBool() ? switches : value.isInt() || value.isDouble() ? numbers : others).add (id.toString());
+        }
 
-        CHECK (settings.joinIntoString (" ") == panel.settings);
+        CHECK (switches.joinIntoString (" ") == panel.switches);
+        CHECK (numbers.joinIntoString (" ") == panel.numbers);
+        CHECK (others.joinIntoString (" ") == panel.others);
     }
 }
 

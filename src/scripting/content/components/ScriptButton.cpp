@@ -1,7 +1,7 @@
 #include "scripting/content/components/ScriptButton.h"
 
+#include "scripting/content/components/PanelChecks.h"
 #include "scripting/content/components/PropertyChoices.h"
-#include "scripting/content/components/ScriptFloatingTile.h"
 #include "scripting/graphics/ApiHelpers.h"
 
 namespace orva::ScriptingApi
@@ -56,7 +56,7 @@ void ScriptButton::setPopupData (const juce::var& data, const juce::var& positio
     if (result.failed())
         throw juce::String ("position must be an array with this structure: [x, y, w, h]");
 
-    ScriptFloatingTile::checkPanel (data, *getController());
+    PanelChecks::check (data, *getController());
     sendUpdate();
 }
 

@@ -2,10 +2,8 @@
 
 #include "base/checked/CheckedInput.h"
 #include "base/interface/PanelTypes.h"
-#include "base/variables/SharedArray.h"
-#include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
-#include "core/tree/ProcessorIterator.h"
+#include "scripting/content/components/PanelChecks.h"
 #include "scripting/content/components/PropertyChoices.h"
 #include "scripting/engine/run/DeepValues.h"
 #include "scripting/graphics/ApiHelpers.h"
@@ -13,16 +11,11 @@
 namespace orva::ScriptingApi
 {
 
+using ApiHelpers::getMembers;
+
 namespace
 {
     const juce::Identifier typeId ("Type"), colourDataId ("ColourData"), fontId ("Font"), fontSizeId ("FontSize");
-
-    /** The members of an object, or none. */
-    juce::NamedValueSet getMembers (const juce::var& value)
-    {
-        auto* object = value.getDynamicObject();
-        return object != nullptr ? SharedProperties (*object).copy() : juce::NamedValueSet();
-    }
 
     /** The properties for the colours of a panel, and what its data calls them. */
     const std::array<std::pair<int, juce::Identifier>, 5> colourMembers
@@ -30,63 +23,6 @@ namespace
         { PropertyIndex::bgColour, "bgColour" }, { PropertyIndex::textColour, "textColour" }, { PropertyIndex::itemColour, "itemColour1" },
         { PropertyIndex::itemColour2, "itemColour2" }, { ScriptFloatingTile::Index::itemColour3, "itemColour3" }
     }};
-
-    const PanelType* findType (const juce::String& id)
-    {
-        const auto* type = std::find_if (std::begin (panelTypes), std::end (panelTypes), [&] (const PanelType& t) { return id == t.id; });
-        return type != std::end (panelTypes) ? type : nullptr;
-    }
-
-    juce::StringArray getTypeNames (int first, int number)
-    {
-        juce::StringArray names;
-
-        for (int i = first; i < first + number; ++i)
-            names.add (panelTypes[i].id);
-
-        return names;
-    }
-
-    const juce::StringArray& getNamesOfAllTypes()
-    {
-        static const auto names = getTypeNames (0, static_cast<int> (std::size (panelTypes)));
-        return names;
-    }
-
-    /** Tells what is misspelt in the description of a panel, and of those within it. One without a type only changes the present one. */
-    void check (const juce::var& panel, MainController& controller, juce::String type = {})
-    {
-        static const juce::StringArray keysOfAllPanels { "Type", "Title", "StyleData", "ColourData", "LayoutData", "Font", "FontSize" };
-        const auto members = getMembers (panel);
-        type = members.contains (typeId) ? members[typeId].toString() : type;
-        const auto* known = findType (type);
-
-        if (known == nullptr)
-            return ScriptComplaint::add ([&] { return type.isEmpty() ? juce::String ("The panel has no \"Type\"") : "There is no panel " + type.quoted() + suggestName (type, getNamesOfAllTypes()); });
-
-        auto keys = juce::StringArray::fromTokens (known->settings, false);
-        keys.addArray (keysOfAllPanels);
-        ApiHelpers::checkKeys (panel, keys, type);
-        ApiHelpers::checkKeys (members[colourDataId], { "bgColour", "textColour", "itemColour1", "itemColour2", "itemColour3" }, "\"ColourData\"");
-        ApiHelpers::checkKeys (members["LayoutData"], { "ID", "Size", "Folded", "Visible", "ForceFoldButton", "MinSize" }, "\"LayoutData\"");
-
-        if (const auto font = members[fontId].toString(); font.isNotEmpty())
-            controller.getFontFromString (font, 14.0f);
-
-        for (const auto* key : { "ProcessorId", "SamplerId" })
-            if (const auto id = members[key].toString(); id.trim().isNotEmpty() && Processor::findProcessorWithId (getRootProcessor (&controller), id) == nullptr)
-                ScriptComplaint::add ([&] { return "There is no module " + id.quoted() + suggestName (id, Processor::getConnectableProcessorIds (getRootProcessor (&controller))); });
-
-        if (members.contains (typeId) && keys.contains ("ProcessorId") && members["ProcessorId"].toString().isEmpty())
-            ScriptComplaint::add ([&] { return type + " shows a module, and nothing without its \"ProcessorId\""; });
-
-        if (members["PopoutData"].getDynamicObject() != nullptr)
-            check (members["PopoutData"], controller);
-
-        if (members["Content"].isArray())
-            for (const auto& child : SharedArray (members["Content"]).copy())
-                check (child, controller);
-    }
 
     juce::var createObject (const juce::NamedValueSet& members)
     {
@@ -129,12 +65,17 @@ juce::StringArray ScriptFloatingTile::getPropertyChoices (int index) const
     if (index != Index::contentType)
         return ScriptComponent::getPropertyChoices (index);
 
-    return getTypeNames (firstScriptPanelType, numScriptPanelTypes);
+    juce::StringArray names;
+
+    for (int i = 0; i < numScriptPanelTypes; ++i)
+        names.add (panelTypes[firstScriptPanelType + i].id);
+
+    return names;
 }
 
 juce::StringArray ScriptFloatingTile::getAllowedTexts (int index) const
 {
-    return index == Index::contentType ? getNamesOfAllTypes() : ScriptComponent::getAllowedTexts (index);
+    return index == Index::contentType ? PanelChecks::getTypes() : ScriptComponent::getAllowedTexts (index);
 }
 
 //==============================================================================
@@ -149,9 +90,7 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
         case Index::data:
             if (juce::var parsed; checked::parseJson (newValue.toString(), parsed) && parsed.getDynamicObject() != nullptr)
             {
-                if (ScriptComplaint::isListening())
-                    check (parsed, *getController(), getMembers (contentData.get())[typeId].toString());
-
+                PanelChecks::check (parsed, *getController(), getMembers (contentData.get())[typeId].toString());
                 setMembers (getMembers (parsed));
             }
             else
@@ -222,18 +161,10 @@ juce::var ScriptFloatingTile::withOwnLook (const juce::var& panel) const
     return createObject (members);
 }
 
-void ScriptFloatingTile::checkPanel (const juce::var& panel, MainController& controller)
-{
-    if (panel.getDynamicObject() == nullptr)
-        reportObjectError ([] { return "A panel is described by an object, such as { \"Type\": \"Keyboard\" }"; });
-    else if (ScriptComplaint::isListening())
-        check (panel, controller);
-}
-
 /** The widget makes its panel anew even when the type is the same as before. */
 void ScriptFloatingTile::setContentData (const juce::var& newData)
 {
-    checkPanel (newData, *getController());
+    PanelChecks::check (newData, *getController());
     contentData.set (newData.getDynamicObject() != nullptr ? withOwnLook (newData) : newData);
     arrangement.set ({});
 

@@ -22,9 +22,6 @@ public:
     juce::StringArray getPropertyChoices (int index) const override;
     juce::StringArray getAllowedTexts (int index) const override;
 
-    /** Complains about what is misspelt in the description of a panel. */
-    static void checkPanel (const juce::var& description, MainController&);
-
     /** The value means nothing to a panel. */
     void setValue (const juce::var& newValue) override      { storeValue (newValue); }
 

@@ -6,7 +6,7 @@
 #include "core/controller/MainController.h"
 #include "core/pools/PoolCollection.h"
 #include "scripting/content/Content.h"
-#include "scripting/content/components/ScriptFloatingTile.h"
+#include "scripting/content/components/PanelChecks.h"
 #include "scripting/graphics/ApiHelpers.h"
 
 namespace orva::ScriptingApi
@@ -88,7 +88,7 @@ void ScriptPanel::setPopupData (const juce::var& newData, const juce::var& posit
     if (result.failed())
         throw result.getErrorMessage();
 
-    ScriptFloatingTile::checkPanel (newData, *getController());
+    PanelChecks::check (newData, *getController());
     sendUpdate();
 }
 

@@ -35,6 +35,9 @@ public:
     void setStyle (const juce::String& styleName);
     void setRange (double minimum, double maximum, double stepSize);
 
+    /** A range that goes beyond it locks the control. */
+    static constexpr double largestValue = 100000.0;
+
     /** The value that lies in the middle of the travel; -1 for an even travel. */
     void setMidPoint (double);
 

@@ -13,11 +13,6 @@ DraggableFilterPanel::DraggableFilterPanel (FloatingTile* parent) : PanelWithPro
     setDefaultPanelColour (PanelColourId::itemColour2, juce::Colour (0x33000000));
 }
 
-void DraggableFilterPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<CurveEq> (ids);
-}
-
 std::unique_ptr<juce::Component> DraggableFilterPanel::buildConnectedContent (int)
 {
     auto* eq = getConnectedModule<CurveEq>();

@@ -13,7 +13,6 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "DraggableFilterPanel"; }
     juce::Identifier getConnectableTypeId() const override          { return "CurveEq"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int) override;
 };
 

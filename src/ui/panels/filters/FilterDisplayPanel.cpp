@@ -15,12 +15,6 @@ FilterDisplayPanel::FilterDisplayPanel (FloatingTile* parent) : PanelWithProcess
     setDefaultPanelColour (PanelColourId::itemColour3, juce::Colour (0x33ffffff));
 }
 
-void FilterDisplayPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<CurveEq> (ids);
-    listIdsOfType<FilterEffect> (ids);
-}
-
 std::unique_ptr<juce::Component> FilterDisplayPanel::buildConnectedContent (int)
 {
     auto graph = std::make_unique<FilterGraph>();

@@ -14,7 +14,6 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "FilterDisplay"; }
     juce::Identifier getConnectableTypeId() const override          { return "PolyphonicFilter"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int) override;
 
 private:

@@ -33,11 +33,6 @@ MidiOverlayPanel::MidiOverlayPanel (FloatingTile* parent) : PanelWithProcessorCo
     setDefaultPanelColour (PanelColourId::itemColour3, juce::Colours::white);
 }
 
-void MidiOverlayPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<MidiPlayer> (ids);
-}
-
 void MidiOverlayPanel::listIndexNames (juce::StringArray& names) const
 {
     for (const auto& overlay : overlays)

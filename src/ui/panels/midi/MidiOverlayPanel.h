@@ -18,7 +18,6 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "MidiOverlayPanel"; }
     juce::Identifier getConnectableTypeId() const override          { return "MidiPlayer"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     bool showsIndexSelector() const override                        { return true; }
     void listIndexNames (juce::StringArray& names) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int index) override;

@@ -64,7 +64,6 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "AHDSRGraph"; }
     juce::Identifier getConnectableTypeId() const override          { return "AHDSR"; }
-    void listConnectableIds (juce::StringArray& ids) const override { listIdsOfType<AhdsrEnvelope> (ids); }
     std::unique_ptr<juce::Component> buildConnectedContent (int) override;
 };
 

@@ -11,11 +11,6 @@
 namespace orva
 {
 
-void PlotterPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<TimeModulation> (ids);
-}
-
 std::unique_ptr<juce::Component> PlotterPanel::buildConnectedContent (int)
 {
     auto plotter = std::make_unique<Plotter>();
@@ -28,11 +23,6 @@ std::unique_ptr<juce::Component> PlotterPanel::buildConnectedContent (int)
 }
 
 //==============================================================================
-void SliderPackPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<SliderPackProcessor> (ids);
-}
-
 std::unique_ptr<juce::Component> SliderPackPanel::buildConnectedContent (int)
 {
     auto* module = getConnectedModule<SliderPackProcessor>();
@@ -61,11 +51,6 @@ void SliderPackPanel::resized()
 }
 
 //==============================================================================
-void TableEditorPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<LookupTableProcessor> (ids);
-}
-
 void TableEditorPanel::listIndexNames (juce::StringArray& names) const
 {
     if (const auto* module = getConnectedModule<LookupTableProcessor>())

@@ -15,7 +15,6 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "Plotter"; }
     juce::Identifier getConnectableTypeId() const override          { return "LFO"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int) override;
 };
 
@@ -26,7 +25,6 @@ public:
     using PanelWithProcessorConnection::PanelWithProcessorConnection;
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "SliderPackEditor"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int) override;
 
     /** All sliders get the same whole number of pixels. */
@@ -40,7 +38,6 @@ public:
     using PanelWithProcessorConnection::PanelWithProcessorConnection;
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "TableEditor"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     bool showsIndexSelector() const override                        { return true; }
     void listIndexNames (juce::StringArray& names) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int index) override;

@@ -1,6 +1,7 @@
 #include "ui/panels/processor/PanelWithProcessorConnection.h"
 
 #include "base/data/UndoStep.h"
+#include "scripting/content/components/PanelChecks.h"
 #include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/tiles/FloatingTile.h"
 
@@ -124,6 +125,13 @@ Processor* PanelWithProcessorConnection::findModule (const juce::String& id) con
 {
     auto* root = getRootProcessor (getMainController());
     return root != nullptr && id.isNotEmpty() ? Processor::findProcessorWithId (root, id) : nullptr;
+}
+
+void PanelWithProcessorConnection::listConnectableIds (juce::StringArray& ids) const
+{
+    for (TypedProcessorList<Processor> modules (getRootProcessor (getMainController())); const auto* module = modules.getNextProcessor();)
+        if (PanelChecks::canShow (getIdentifierForBaseClass().toString(), *module))
+            ids.add (module->getId());
 }
 
 /** "Disconnect" has the id 1, and the texts follow. The chosen one stays chosen. */

@@ -20,7 +20,6 @@ namespace orva
             using PanelWithProcessorConnection::PanelWithProcessorConnection;
 
             juce::Identifier getIdentifierForBaseClass() const override             { return "Level"; }
-            void listConnectableIds (juce::StringArray& ids) const override         { listIdsOfType<ModulatorSynth> (ids); }
 
             std::unique_ptr<juce::Component> buildConnectedContent (int) override
             {
@@ -31,7 +30,8 @@ namespace orva
             }
         };
 
-    Contents are built after the layout has been read, so the panel's colours and its font are known then. */
+    Contents are built after the layout has been read, so the panel's colours and its font are known then. PanelChecks.cpp says which
+    modules a panel can show. */
 class PanelWithProcessorConnection : public FloatingTileContent,
                                      public juce::Component,
                                      public juce::ComboBox::Listener,
@@ -64,7 +64,7 @@ public:
     virtual void contentRefreshed()                                         {}
 
     /** The modules that a user may choose. */
-    virtual void listConnectableIds (juce::StringArray& ids) const = 0;
+    virtual void listConnectableIds (juce::StringArray& ids) const;
 
     /** Whether a module has several things to show. Nothing is shown then before one is chosen. */
     virtual bool showsIndexSelector() const                                 { return false; }
@@ -85,14 +85,6 @@ public:
     void processorDeleted (Processor*) override;
     void rebuildRequested (bool) override                   {}
     void moduleTreeChanged (Processor*, ProcessorChangeHandler::EventType) override;
-
-protected:
-    template <class ModuleType>
-    void listIdsOfType (juce::StringArray& ids) const
-    {
-        for (TypedProcessorList<ModuleType> modules (getRootProcessor (getMainController())); auto* module = modules.getNextProcessor();)
-            ids.add (dynamic_cast<Processor*> (module)->getId());
-    }
 
 private:
     class ProcessorConnection;

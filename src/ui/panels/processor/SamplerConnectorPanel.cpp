@@ -19,11 +19,6 @@ SamplerConnectorPanel::~SamplerConnectorPanel()
         controller->getLockFreeDispatcher().removePresetLoadListener (this);
 }
 
-void SamplerConnectorPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<ModulatorSampler> (ids);
-}
-
 std::unique_ptr<juce::Component> SamplerConnectorPanel::buildConnectedContent (int)
 {
     return std::make_unique<juce::Component>();

@@ -21,7 +21,6 @@ public:
 
     /** Connectors leave each other alone. */
     juce::Identifier getConnectableTypeId() const override          { return "Skip"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int) override;
     void contentRefreshed() override;
 

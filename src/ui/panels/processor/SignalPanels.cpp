@@ -16,11 +16,6 @@ AudioAnalyserPanel::AudioAnalyserPanel (FloatingTile* parent) : PanelWithProcess
     setDefaultPanelColour (PanelColourId::itemColour2, juce::Colour (0xff444444));
 }
 
-void AudioAnalyserPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    listIdsOfType<AnalyserEffect> (ids);
-}
-
 void AudioAnalyserPanel::listIndexNames (juce::StringArray& names) const
 {
     names.addArray ({ "Goniometer", "Oscilloscope", "Spectral Analyser" });
@@ -57,13 +52,6 @@ WaveformPanel::WaveformPanel (FloatingTile* parent) : PanelWithProcessorConnecti
     setDefaultPanelColour (PanelColourId::bgColour, juce::Colour());
     setDefaultPanelColour (PanelColourId::itemColour1, juce::Colours::white);
     setDefaultPanelColour (PanelColourId::itemColour2, juce::Colour (0x7fffffff));
-}
-
-void WaveformPanel::listConnectableIds (juce::StringArray& ids) const
-{
-    for (TypedProcessorList<Processor> modules (getRootProcessor (getMainController())); const auto* module = modules.getNextProcessor();)
-        if (module->getType() == getConnectableTypeId())
-            ids.add (module->getId());
 }
 
 std::unique_ptr<juce::Component> WaveformPanel::buildConnectedContent (int index)

@@ -13,7 +13,6 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "AudioAnalyser"; }
     juce::String getTitle() const override                          { return "Analyser"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     bool showsIndexSelector() const override                        { return true; }
     void listIndexNames (juce::StringArray& names) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int index) override;
@@ -27,7 +26,6 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "Waveform"; }
     juce::Identifier getConnectableTypeId() const override          { return "WavetableSynth"; }
-    void listConnectableIds (juce::StringArray& ids) const override;
     std::unique_ptr<juce::Component> buildConnectedContent (int index) override;
 };
 
