@@ -62,6 +62,9 @@ public:
     void setSuffix (const juce::String& newSuffix)              { suffix = newSuffix; }
     void setDefaultValue (double newValue) noexcept             { defaultValue = newValue; }
 
+    /** With as many decimals as the steps have. */
+    static juce::String getTextForValue (double value, double stepSize);
+
     void addListener (Listener* l)                              { listeners.add (l); }
 
     //==============================================================================

@@ -32,7 +32,6 @@ void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValu
         case PropertyIndex::text:               return button.setButtonText (newValue.toString());
         case PropertyIndex::visible:            return updateValue ({});    // a macro may lock it
         case PropertyIndex::enabled:            button.setControlEnabled (newValue); return updateValue ({});
-        case PropertyIndex::tooltip:            return button.setTooltip (newValue.toString());
         case PropertyIndex::saveInPreset:       return button.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager:     return button.setUseUndoManager (newValue);
 

@@ -25,7 +25,6 @@ void ComboBoxWrapper::updateComponent (int propertyIndex, const juce::var& newVa
         case PropertyIndex::text:               return box.setTextWhenNothingSelected (newValue.toString());
         case PropertyIndex::visible:            return updateValue ({});    // a macro may lock it
         case PropertyIndex::enabled:            box.setControlEnabled (newValue); return updateValue ({});
-        case PropertyIndex::tooltip:            return box.setTooltip (newValue.toString());
         case PropertyIndex::saveInPreset:       return box.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager:     return box.setUseUndoManager (newValue);
 

@@ -25,7 +25,6 @@ void ImageWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case PropertyIndex::width:
         case PropertyIndex::height:
         case Index::fileName:           return image.setImage (control.getImage());     // what stands for none has the control's size
-        case PropertyIndex::tooltip:    return image.setTooltip (newValue.toString());
         case Index::alpha:              return image.setAlpha (newValue);
         case Index::offset:             return image.setOffset (newValue);
         case Index::scale:              return image.setScale (newValue);

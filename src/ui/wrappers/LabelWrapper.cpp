@@ -28,7 +28,6 @@ void LabelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
     switch (propertyIndex)
     {
         case PropertyIndex::text:               return updateValue (newValue);
-        case PropertyIndex::tooltip:            return label.setTooltip (newValue.toString());
         case PropertyIndex::bgColour:
         case PropertyIndex::itemColour:
         case PropertyIndex::itemColour2:

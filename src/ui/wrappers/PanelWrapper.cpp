@@ -48,7 +48,6 @@ void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case PropertyIndex::min:
         case PropertyIndex::max:
         case Index::stepSize:                   return updateRange();
-        case PropertyIndex::tooltip:            return panel.setTooltip (newValue.toString());
         case PropertyIndex::itemColour:
         case PropertyIndex::itemColour2:
         case PropertyIndex::textColour:

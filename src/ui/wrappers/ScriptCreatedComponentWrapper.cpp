@@ -91,6 +91,7 @@ void ScriptCreatedComponentWrapper::propertyChanged (int propertyIndex, const ju
         case PropertyIndex::width:
         case PropertyIndex::height:             updateBounds(); break;
         case PropertyIndex::parentComponent:    updateParent(); break;
+        case PropertyIndex::tooltip:            updateTooltip(); break;
         default:                                break;
     }
 
@@ -102,6 +103,12 @@ void ScriptCreatedComponentWrapper::updateVisibility()
     component->setVisible (scriptComponent->isShowing (false));
     component->setEnabled (getProperty (PropertyIndex::enabled));
     component->setInterceptsMouseClicks (scriptComponent->isClickable(), true);
+}
+
+void ScriptCreatedComponentWrapper::updateTooltip()
+{
+    if (auto* client = dynamic_cast<juce::SettableTooltipClient*> (component.get()))
+        client->setTooltip (getTooltip());
 }
 
 /** The viewport that scrolls the component, if it is in one. */

@@ -29,7 +29,7 @@ public:
     ScriptContentComponent& getContentComponent() const noexcept    { return contentComponent; }
 
     //==============================================================================
-    /** A property has a new value. Place, visibility and parent of the widget follow before. */
+    /** A property has a new value. Place, visibility, parent and tooltip of the widget follow before. */
     virtual void updateComponent (int /*propertyIndex*/, const juce::var& /*newValue*/) {}
 
     /** The control has announced a new value. */
@@ -37,6 +37,7 @@ public:
 
     void updateVisibility();
     void updateBounds();
+    void updateTooltip();
 
     /** Moves the widget into the one that "parentComponent" names. Nothing changes when there is none. */
     void updateParent();
@@ -67,6 +68,8 @@ protected:
 
     /** The user has changed the widget: the control gets the value, and its callback runs. */
     void changed (const juce::var& newValue);
+
+    virtual juce::String getTooltip() const                 { return getProperty (ScriptingApi::PropertyIndex::tooltip).toString(); }
 
     juce::var getProperty (int propertyIndex) const         { return scriptComponent->getPropertyByIndex (propertyIndex); }
     juce::Colour getColour (int propertyIndex) const        { return scriptComponent->getColour (propertyIndex); }

@@ -43,7 +43,6 @@ void SliderWrapper::updateComponent (int propertyIndex, const juce::var& newValu
         case PropertyIndex::text:           return slider.setName (newValue.toString());
         case PropertyIndex::visible:        return updateValue ({});    // what locks it still does
         case PropertyIndex::enabled:        slider.setControlEnabled (newValue); return updateValue ({});
-        case PropertyIndex::tooltip:        return updateTooltip();
         case PropertyIndex::saveInPreset:   return slider.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager: return slider.setUseUndoManager (newValue);
 
@@ -92,9 +91,9 @@ void SliderWrapper::updateValue (const juce::var&)
     updateTooltip();
 }
 
-void SliderWrapper::updateTooltip()
+juce::String SliderWrapper::getTooltip() const
 {
-    slider.setTooltip (getProperty (PropertyIndex::tooltip).toString().replace ("{VALUE}", getTextForValuePopup()));
+    return ScriptCreatedComponentWrapper::getTooltip().replace ("{VALUE}", getTextForValuePopup());
 }
 
 //==============================================================================
@@ -106,8 +105,6 @@ double SliderWrapper::getNumber (int propertyIndex) const
 
 void SliderWrapper::updateRange()
 {
-    constexpr double limit = 100000.0;
-
     auto min = getNumber (PropertyIndex::min), max = getNumber (PropertyIndex::max), step = getNumber (Index::stepSize);
     auto middle = control.getTravel().convertFrom0to1 (0.5);
     auto mode = control.getMode();
@@ -120,7 +117,7 @@ void SliderWrapper::updateRange()
         max = juce::jlimit (min, all.end, max);
         step = 1.0;
     }
-    else if (max > limit || min < -limit || min >= max || step <= 0.0)
+    else if (max > Control::largestValue || min < -Control::largestValue || min >= max || step <= 0.0)
     {
         hasValidRange = false;
         mode = SliderMode::Linear;
@@ -199,7 +196,8 @@ void SliderWrapper::updateFilmstrip()
 {
     const auto image = control.getImage();
     const Filmstrip wanted = image.isNull() ? Filmstrip()
-                                            : Filmstrip { getProperty (Index::filmstripImage).toString(), getProperty (Index::numStrips), getNumber (Index::scaleFactor) };
+                                            : Filmstrip { getProperty (Index::filmstripImage).toString(), getProperty (Index::numStrips), getProperty (Index::isVertical),
+                                                         getNumber (Index::scaleFactor) };
 
     if (std::exchange (filmstrip, wanted) == wanted)
         return;
@@ -211,7 +209,7 @@ void SliderWrapper::updateFilmstrip()
     }
 
     auto look = std::make_unique<FilmstripLookAndFeel>();
-    look->setFilmstripImage (image, wanted.numStrips, getProperty (Index::isVertical));
+    look->setFilmstripImage (image, wanted.numStrips, wanted.isVertical);
     look->scaleFactor = (float) wanted.scaleFactor;
 
     slider.setTextBoxStyle (juce::Slider::NoTextBox, true, 0, 0);

@@ -22,12 +22,14 @@ public:
 protected:
     juce::Point<int> getValuePopupPosition (juce::Rectangle<int> componentBounds) const override;
     juce::String getTextForValuePopup() const override;
+    juce::String getTooltip() const override;
 
 private:
     struct Filmstrip
     {
         juce::String name;
         int numStrips = 0;
+        bool isVertical = true;
         double scaleFactor = 1.0;
 
         bool operator== (const Filmstrip&) const = default;
@@ -48,7 +50,6 @@ private:
     void applyStyle();
     void updateColours();
     void updateFilmstrip();
-    void updateTooltip();
     void rangeWasDragged();
     Range getRange() const;
     void addRangeStep();

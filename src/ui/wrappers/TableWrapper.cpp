@@ -27,8 +27,6 @@ void TableWrapper::updateComponent (int propertyIndex, const juce::var& newValue
 {
     switch (propertyIndex)
     {
-        case PropertyIndex::tooltip:        return editor.setTooltip (newValue.toString());
-
         case PropertyIndex::bgColour:
         case PropertyIndex::itemColour:
         case PropertyIndex::itemColour2:    return updateColours();

@@ -50,9 +50,11 @@ TEST_CASE ("values are drawn across a slider pack")
         CHECK_FALSE (undo.canUndo());
     }
 
-    SUBCASE ("and go back by a double click")
+    SUBCASE ("and go back by a double click, within their range")
     {
-        pack.setDefaultValue (0.3);
+        data.setRange (0.3, 1.0, 0.1);
+        pack.updateSliders();
+        pack.setDefaultValue (0.1);
 
         for (int i = 0; i < 2; ++i)
         {
@@ -96,4 +98,10 @@ TEST_CASE ("values are drawn across a slider pack")
         window.drag (pack, { 199, 50 }, { 199, 50 });
         CHECK (describe() == "0 0 0 0 0 50 ");
     }
+}
+
+TEST_CASE ("a slider pack shows as many decimals as its steps have")
+{
+    for (const auto& [step, text] : { std::pair (1.0, "0"), std::pair (0.5, "0.5"), std::pair (0.25, "0.50"), std::pair (0.01, "0.50"), std::pair (0.0, "0.50"), std::pair (1000.0, "0") })
+        CHECK (SliderPack::getTextForValue (0.5, step) == text);
 }

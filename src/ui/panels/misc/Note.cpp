@@ -14,11 +14,10 @@ Note::Note (FloatingTile* parent) : FloatingTileContent (parent)
     editor.setFont (EmbeddedFonts::getBoldFont (14.0f));
     editor.setColour (juce::TextEditor::backgroundColourId, juce::Colour());
     editor.setColour (juce::TextEditor::textColourId, juce::Colour (0xccffffff));
-    editor.setColour (juce::TextEditor::focusedOutlineColourId, juce::Colour (0x7fffffff));
     editor.setColour (juce::TextEditor::highlightColourId, juce::Colour (0xff90ffb1));
-    editor.setColour (juce::CaretComponent::caretColourId, juce::Colours::white);
     editor.setMultiLine (true, true);
-    editor.setReturnKeyStartsNewLine (true);
+    editor.setReadOnly (true);
+    editor.setCaretVisible (false);
     addAndMakeVisible (editor);
 }
 

@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** A text that its user types into the layout. */
+/** A text of the layout. No project would keep what users typed here. */
 class Note : public FloatingTileContent,
              public juce::Component
 {

@@ -21,6 +21,16 @@ void TooltipBar::timerCallback()
     follow (mouse.isMouse() ? mouse.getComponentUnderMouse() : nullptr);
 }
 
+juce::String TooltipBar::findTooltip (juce::Component* component)
+{
+    for (; component != nullptr; component = component->getParentComponent())
+        if (auto* client = dynamic_cast<juce::TooltipClient*> (component))
+            if (const auto text = client->getTooltip(); text.isNotEmpty())
+                return text;
+
+    return {};
+}
+
 void TooltipBar::follow (juce::Component* underMouse)
 {
     const auto* window = findParentComponentOfClass<ModalBaseWindow>();
@@ -30,9 +40,7 @@ void TooltipBar::follow (juce::Component* underMouse)
          || (underMouse->findParentComponentOfClass<ModalBaseWindow>() != window && dynamic_cast<ModalBaseWindow*> (underMouse) != window))
         return;
 
-    auto* client = dynamic_cast<juce::TooltipClient*> (underMouse);
-
-    if (const auto newTooltip = client != nullptr ? client->getTooltip() : juce::String(); newTooltip.isNotEmpty())
+    if (const auto newTooltip = findTooltip (underMouse); newTooltip.isNotEmpty())
     {
         if (tooltip == newTooltip && fadeValue == fullFade)
             return;

@@ -23,6 +23,9 @@ public:
     void setFont (const juce::Font& newFont)    { font = newFont; repaint(); }
     void setShowIcon (bool shouldShowIcon)      { showIcon = shouldShowIcon; repaint(); }
 
+    /** Where a component has none, that of the nearest one around it counts. */
+    static juce::String findTooltip (juce::Component*);
+
     /** Called every 30 ms with the component that is under the mouse. */
     void follow (juce::Component* underMouse);
 
