@@ -2,6 +2,7 @@
 #include "base/variables/SharedArray.h"
 #include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/api/CallbackArgument.h"
+#include "scripting/engine/nodes/Calls.h"
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/root/RootObject.h"
@@ -170,6 +171,7 @@ void ArraySubscript::assign (Scope& scope, const juce::var& value)
     else if (auto* assignable = kind.getAssignable())
     {
         assignable->writeAtIndex (resolveIndex (scope, *assignable), value);
+        tellComplaints (location, scope);
     }
     else if (auto* dynamicObject = kind.getDynamicObject())
     {

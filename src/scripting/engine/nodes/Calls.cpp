@@ -9,18 +9,21 @@
 namespace orva::script
 {
 
-/** Native code throws plain texts, and what the standard library throws: they become script errors at the place of the call. What
-    it only complains of is told with that place. */
+void tellComplaints (const CodeLocation& location, const Scope& scope)
+{
+    if (ScriptComplaint::isListening())
+        for (const auto& complaint : ScriptComplaint::takeAll())
+            scope.root.reportOnce (location, complaint, true);
+}
+
+/** Native code throws plain texts, and what the standard library throws: they become script errors at the place of the call. */
 template <typename Function>
 static void withLocation (const CodeLocation& location, const Scope& scope, Function&& function)
 {
     try
     {
         function();
-
-        if (ScriptComplaint::isListening())
-            for (const auto& complaint : ScriptComplaint::takeAll())
-                scope.root.reportOnce (location, complaint, true);
+        tellComplaints (location, scope);
     }
     catch (const juce::String& message)
     {

@@ -12,6 +12,9 @@ class DotOperator;
 class FunctionObject;
 class UnqualifiedName;
 
+/** Tells what the call or assignment at that place complains of. */
+void tellComplaints (const CodeLocation&, const Scope&);
+
 /** Class.function (...): everything about it is known when the script is parsed. */
 class ApiCall final : public Expression
 {
