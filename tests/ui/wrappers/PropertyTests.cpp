@@ -44,21 +44,21 @@ namespace
     /** The panels that need no module, and the settings that are seen. */
     constexpr std::pair<const char*, const char*> panels[]
     {
-        { "VisibilityToggleBar", "?" },
-        { "HorizontalTile", "?" },
-        { "Tabs", "?" },
-        { "Note", "?" },
-        { "PresetBrowser", "?" },
-        { "AboutPagePanel", "?" },
-        { "Keyboard", "?" },
-        { "CustomSettings", "?" },
-        { "MidiSources", "?" },
-        { "MidiChannelList", "?" },
-        { "MidiLearnPanel", "?" },
-        { "FrontendMacroPanel", "?" },
-        { "MPEPanel", "?" },
-        { "MarkdownPanel", "?" },
-        { "PopupButton", "?" }
+        { "VisibilityToggleBar", "bgColour" },
+        { "HorizontalTile", "Title bgColour Dynamic:false" },
+        { "Tabs", "bgColour itemColour1 Dynamic:false" },
+        { "Note", "bgColour" },
+        { "PresetBrowser", "Font FontSize bgColour textColour itemColour1 ShowExpansionsAsColumn:true ShowFolderButton:false ShowSaveButton:false ShowNotes:false ShowEditButtons:false ShowFavoriteIcon:false" },
+        { "AboutPagePanel", "Font FontSize bgColour textColour itemColour1 UseCustomImage:true ShowProductName:false ShowVersion:false BuildDate:false" },
+        { "Keyboard", "bgColour DisplayOctaveNumber:true UseFlatStyle:true DefaultAppearance:false UseVectorGraphics:false KeyWidth:3 LowKey:3 HiKey:3 BlackKeyRatio:3 KeyWidth:40 LowKey:40 HiKey:40 BlackKeyRatio:40" },
+        { "CustomSettings", "Font FontSize bgColour textColour GlobalBPM:false ScaleFactor:false StreamingMode:false VoiceAmountMultiplier:false ClearMidiCC:false SampleLocation:false DebugMode:false" },
+        { "MidiSources", "Font FontSize bgColour textColour" },
+        { "MidiChannelList", "Font FontSize bgColour textColour" },
+        { "MidiLearnPanel", "Font FontSize bgColour textColour itemColour1" },
+        { "FrontendMacroPanel", "Font FontSize bgColour textColour itemColour1" },
+        { "MPEPanel", "Font FontSize bgColour textColour" },
+        { "MarkdownPanel", "bgColour textColour itemColour3 ShowToc:false ShowSearch:false ShowBack:false FixTocWidth:3 FixTocWidth:40" },
+        { "PopupButton", "" }
     };
 
     /** Another value than the present one. */
