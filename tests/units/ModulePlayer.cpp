@@ -15,6 +15,7 @@
 #include "modules/modulators/MPEModulator.h"
 #include "sampler/ModulatorSampler.h"
 #include "sampler/Sampler.h"
+#include "sampler/maps/SampleMap.h"
 #include "scripting/Scripting.h"
 #include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
@@ -178,6 +179,12 @@ void ModulePlayer::set (const juce::String& setting, double value)
     for (int i = 0; i < module->getNumChildProcessors(); ++i)
         if (auto* chain = module->getChildProcessor (i); chain->getId() == setting)
             return dynamic_cast<Modulation&> (test::addModule (dynamic_cast<Chain&> (*chain), "Constant", "Factor")).setIntensity (static_cast<float> (1.0 - value));
+
+    if (auto* sampler = dynamic_cast<ModulatorSampler*> (module); sampler != nullptr && indexOfAttribute (*sampler, setting) < 0)
+    {
+        sampler->getSampleMap().getData().getChild (0).setProperty (setting, value, nullptr);
+        return;
+    }
 
     const auto index = setting.startsWithChar ('#') ? setting.substring (1).getIntValue() : indexOfAttribute (*module, setting);
     INFO (module->getId(), ".", setting);

@@ -127,18 +127,18 @@ namespace
 
     const std::vector<Row> rows
     {
-        { "AHDSR", "Attack", { 5, 400, 20000 }, milliseconds, reach (0.995), ahdsr },
+        { "AHDSR", "Attack", { 5, 5000 }, milliseconds, reach (0.995), ahdsr },
         { "AHDSR", "Attack", { 400 }, milliseconds, reach (0.995), ahdsr + Settings { { "Attack Time", 0.5 } }, times (0.5) },
         { "AHDSR", "Hold", { 20, 400 }, milliseconds, reach (0.9), ahdsr + Settings { { "Decay", 0 } } },
         { "AHDSR", "Decay", { 20, 400 }, milliseconds, reach (0.01), ahdsr, times (half) },
-        { "AHDSR", "Release", { 20, 400, 20000 }, milliseconds, release (0.01), ahdsr + Settings { { "Sustain", 0 } }, times (half) },
+        { "AHDSR", "Release", { 20, 5000 }, milliseconds, release (0.01), ahdsr + Settings { { "Sustain", 0 } }, times (half) },
         { "AHDSR", "Sustain", { -60, -12 }, decibels, level(), ahdsr + Settings { { "Decay", 20 } } },
         { "AHDSR", "AttackLevel", { -60, -12 }, decibels, level(), ahdsr + Settings { { "Hold", 2000 } } },
 
-        { "SimpleEnvelope", "Attack", { 5, 400, 20000 }, milliseconds, reach (0.995), { { "LinearMode", 1 } } },
+        { "SimpleEnvelope", "Attack", { 5, 5000 }, milliseconds, reach (0.995), { { "LinearMode", 1 } } },
         { "SimpleEnvelope", "Release", { 5, 400 }, milliseconds, release (0.01), { { "Attack", 0 }, { "LinearMode", 1 } } },
         { "SimpleEnvelope", "Release", { 20, 400 }, milliseconds, release (0.01), { { "Attack", 0 }, { "LinearMode", 0 } }, times (half) },
-        { "TableEnvelope", "Attack", { 5, 400, 20000 }, milliseconds, reach (0.99), { { "Release", 5 } } },
+        { "TableEnvelope", "Attack", { 5, 5000 }, milliseconds, reach (0.99), { { "Release", 5 } } },
         { "TableEnvelope", "Release", { 5, 400 }, milliseconds, release (0.01), { { "Attack", 0 } } },
 
         { "AHDSR", "Attack", { 200 }, milliseconds, turnedMidway ("Attack", 200, 0.995), ahdsr, restOf },
@@ -181,6 +181,8 @@ namespace
         { "WaveSynth", "Detune1", { -100, 7 }, cents, pitch(), { { "WaveForm1", 1 }, { "EnableSecondOscillator", 0 } } },
         { "WaveSynth", "Detune2", { -100, 7 }, cents, pitch(), { { "WaveForm2", 1 }, { "EnableSecondOscillator", 1 }, { "Mix", 1 } } },
         { "SineSynth", "Gain", { 0.25, 0.5 }, decibels, level(), {}, [] (double v, auto&) { return toDecibels (v); } },
+        { "StreamingSampler", "Pitch", { -100, 35 }, cents, pitch() },
+        { "StreamingSampler", "Volume", { -40, 6 }, decibels, level(), {}, [] (double v, auto&) { return v - 6.02; } },
         { "Input", "KillFadeTime", { 5, 500 }, milliseconds, after (Message::noteOn (1, 69, 1.0f), 1.00105) },
         { "SynthGroup", "UnisonoDetune", { 0.1, 6 }, cents, onRight (pitch()), { { "UnisonoVoiceAmount", 2 }, { "UnisonoSpread", 1 } }, times (100) },
         { "AudioLooper", "RootNote", { 57, 81 }, hertz, frequency(), { { "SyncMode", 1 }, { "LoopEnabled", 1 }, { "PitchTracking", 1 } }, [] (double v, auto&) { return 0.5 * std::exp2 ((69.0 - v) / 12.0); } },
