@@ -215,7 +215,7 @@ void delayNode (benchmark::State& state)
 
 void delayLines (benchmark::State& state)
 {
-    const auto lines = std::make_unique<std::array<DelayLine<65536, juce::DummyCriticalSection>, 2>>();
+    const auto lines = std::make_unique<std::array<DelayLine<262144, juce::DummyCriticalSection>, 2>>();
     Audio audio;
 
     for (auto& line : *lines)
