@@ -40,7 +40,10 @@ public:
     BlockEvents from (int sample) const noexcept
     {
         auto result = *this;
-        result.start += sample / rateFactor;
+
+        if (events != nullptr)
+            result.start += sample / rateFactor;
+
         return result;
     }
 

@@ -74,8 +74,11 @@ bool GraphPlayer::render (const ScriptNetwork::Block& block)
     const juce::ScopedValueSetter<bool> rendering (isRendering, true);
     ProcessData data { const_cast<float**> (block.channels), juce::jmin (block.numChannels, specs.numChannels), block.numSamples, BlockEvents (block.events) };
 
-    for (BlockPieces pieces (data); pieces.getNumLeft() > 0;)
-        pieces.play (juce::jmin (specs.blockSize, pieces.getNumLeft()), [this] (ProcessData& piece) { root->process (piece); });
+    if (data.size <= specs.blockSize)
+        root->process (data);
+    else
+        for (BlockPieces pieces (data); pieces.getNumLeft() > 0;)
+            pieces.play (juce::jmin (specs.blockSize, pieces.getNumLeft()), [this] (ProcessData& piece) { root->process (piece); });
 
     return ! data.shouldReset.value_or (false);
 }
