@@ -453,7 +453,7 @@ void SliderPack::paintLine (juce::Graphics& g) const
 
 void SliderPack::paintValueText (juce::Graphics& g) const
 {
-    g.setColour (juce::Colour (0x4cffffff));
+    g.setColour (juce::Colour (0xddffffff));
     g.fillRect (valueBox);
     g.setColour (juce::Colour (0x66ffffff));
     g.drawRect (valueBox, 1);
