@@ -3,6 +3,7 @@
 #include "base/checked/CheckedInput.h"
 #include "base/prompts/UserPrompt.h"
 #include "base/system/DiskQuestion.h"
+#include "base/text/ShownText.h"
 #include "core/controller/MainController.h"
 #include "ui/dialogs/FitInto.h"
 #include "ui/dialogs/ModalBaseWindow.h"
@@ -322,7 +323,7 @@ void PresetBrowser::showNotesOf (const juce::File& preset)
 
     // Where the drive doesn't answer, new ones would take the place of those that are there.
     presetWithNotes = content.has_value() ? preset : juce::File();
-    savedNotes = PresetBrowserFileHelpers::findNotes (content.value_or (juce::String()));
+    savedNotes = getShownPart (PresetBrowserFileHelpers::findNotes (content.value_or (juce::String())));
     noteLabel.setText (savedNotes, juce::dontSendNotification);
     noteLabel.setEditable (content.has_value(), content.has_value(), false);
 }

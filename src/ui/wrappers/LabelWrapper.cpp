@@ -1,5 +1,6 @@
 #include "ui/wrappers/LabelWrapper.h"
 
+#include "base/text/ShownText.h"
 #include "core/controller/MainController.h"
 #include "ui/widgets/MultilineLabel.h"
 #include "ui/wrappers/ControlFont.h"
@@ -13,14 +14,19 @@ using namespace ScriptingApi;
 LabelWrapper::LabelWrapper (ScriptContentComponent& content, ScriptLabel& l, int i)
     : ScriptCreatedComponentWrapper (content, l, i), control (l), label (makeComponent<MultilineLabel>())
 {
-    label.onTextChange = [this] { changed (label.getText()); };
+    label.onTextChange = [this]
+    {
+        const auto present = control.getValue().toString();
+        changed (label.getText() == getShownPart (present) ? present : label.getText());
+    };
+
     initAllProperties();
     updateValue (control.getValue());
 }
 
 void LabelWrapper::updateValue (const juce::var& newValue)
 {
-    label.setText (newValue.toString(), juce::dontSendNotification);
+    label.setText (getShownPart (newValue.toString()), juce::dontSendNotification);
 }
 
 void LabelWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
