@@ -27,12 +27,14 @@ void ComponentProperties::setDefaults (std::initializer_list<Definition> definit
 
 juce::var ComponentProperties::clean (int index, const juce::var& stored) const
 {
-    if (const auto usual = getDefault (index); ! usual.isDouble() && ! usual.isInt())
+    const auto usual = getDefault (index);
+    const auto isNumber = (usual.isDouble() || usual.isInt()) && index != PropertyIndex::macroControl;      // macros have names
+
+    if (! isNumber || stored.isInt())
         return stored;
 
     const auto number = static_cast<double> (stored);
-    const auto isUsable = number == 0.0 || std::isnormal (static_cast<float> (number));
-    return isUsable && ! stored.isString() ? stored : juce::var (isUsable ? number : 0.0);
+    return std::isnormal (static_cast<float> (number)) ? number : 0.0;
 }
 
 void ComponentProperties::setDefault (int index, const juce::var& value)

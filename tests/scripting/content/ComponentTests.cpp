@@ -106,7 +106,9 @@ TEST_CASE ("Properties: numbers of a damaged interface become ones that controls
             if (properties.indexOf (juce::StringRef (number)) >= 0)
                 CHECK_MESSAGE (get (*damaged, number) == juce::var (0.0), number);
 
-        CHECK (get (*damaged, "bgColour") == "1e99");       // whole: single precision would change it
+        // Single precision would change a colour, and macros have names.
+        for (const auto* other : { "bgColour", "macroControl" })
+            CHECK_MESSAGE (get (*damaged, other) == "1e99", other);
     }
 }
 
