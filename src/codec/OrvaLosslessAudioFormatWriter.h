@@ -29,6 +29,9 @@ public:
     /** Takes any number of float samples for each of the writer's channels. A null pointer stands for silence. */
     bool write (const int** samplesToWrite, int numSamples) override;
 
+    /** What the samples so far take in the file. */
+    juce::int64 getNumBytesEncoded() const      { return temporaryStream != nullptr ? temporaryStream->getPosition() : 0; }
+
     /** Completes the file. False when something of it couldn't be written. */
     bool flush() override;
 
