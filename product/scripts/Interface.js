@@ -137,7 +137,7 @@ inline function addKnob (name, label, group, column, defaultValue, tooltip, call
     return addKnobAt (name, label, groups[group].x + 7 + 100 * column, 98, 100, defaultValue, tooltip, callback);
 }
 
-/** The speeds are in Hertz. */
+/** The speeds are in Hertz. A default value has to lie in the range, so it is set after that. */
 inline function setSpeedRange (knob, slowest, fastest, defaultValue)
 {
     knob.set ("mode", "Linear");
@@ -162,7 +162,7 @@ inline function volumeMoved (knob, value)           { setVolume (value); }
 addKnob ("Tone",         "Tone",          0, 0, 0.5,  "Tone: from round and dark to bright and glassy", toneMoved);
 addKnob ("Bark",         "Bark",          0, 1, 0.4,  "Bark: how much the tines growl when you play hard", barkMoved);
 addKnob ("Drive",        "Drive",         1, 0, 0.2,  "Drive: warmth and dirt of the amplifier", driveMoved);
-setSpeedRange (addKnob ("TremoloSpeed", "Tremolo speed", 1, 1, 4.6, "Tremolo speed: how often the sound goes from side to side each second", tremoloSpeedMoved), 0.5, 10.0, 4.6);
+setSpeedRange (addKnob ("TremoloSpeed", "Tremolo speed", 1, 1, 0.0, "Tremolo speed: how often the sound goes from side to side each second", tremoloSpeedMoved), 0.5, 10.0, 4.6);
 addKnob ("TremoloDepth", "Tremolo depth", 1, 2, 0.0,  "Tremolo depth: how far the sound goes to the sides", tremoloDepthMoved);
 addKnob ("Release",      "Key noise",     0, 2, 0.3,  "Key noise: the sound of dampers, keys and pedal", releaseMoved);
 addKnob ("Room",         "Room",          2, 0, 0.2,  "Room: the space around the instrument", roomMoved);

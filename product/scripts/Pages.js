@@ -109,12 +109,12 @@ inline function delayLevelMoved (knob, value)       { setDelayLevel (value); }
 inline function speakerChosen (menu, item)          { setSpeaker (item); }
 inline function roomChosen (menu, item)             { setRoomKind (item); }
 
-setSpeedRange (addEffectKnob ("PhaserSpeed", "Phaser", "Speed", 203, 0.4, "Phaser speed: how often it sweeps each second", phaserSpeedMoved), 0.05, 5.0, 0.4);
+setSpeedRange (addEffectKnob ("PhaserSpeed", "Phaser", "Speed", 203, 0.0, "Phaser speed: how often it sweeps each second", phaserSpeedMoved), 0.05, 5.0, 0.4);
 addEffectKnob ("PhaserDepth", "Phaser", "Depth", 291, 0.0, "Phaser depth: at 0 it is off", phaserDepthMoved);
-setSpeedRange (addEffectKnob ("ChorusSpeed", "Chorus", "Speed", 395, 0.6, "Chorus speed: how often it swings each second", chorusSpeedMoved), 0.05, 5.0, 0.6);
+setSpeedRange (addEffectKnob ("ChorusSpeed", "Chorus", "Speed", 395, 0.0, "Chorus speed: how often it swings each second", chorusSpeedMoved), 0.05, 5.0, 0.6);
 addEffectKnob ("ChorusDepth", "Chorus", "Depth", 483, 0.0, "Chorus depth: at 0 it is off", chorusDepthMoved);
 
-const var delayTime = addEffectKnob ("DelayTime", "Delay", "Time", 596, 7, "Delay time: a note length in the tempo of the song", delayTimeMoved);
+const var delayTime = addEffectKnob ("DelayTime", "Delay", "Time", 596, 0.0, "Delay time: a note length in the tempo of the song", delayTimeMoved);
 delayTime.set ("mode", "TempoSync");
 delayTime.set ("defaultValue", 7);
 addEffectKnob ("DelayRepeats", "Delay", "Repeats", 684, 0.35, "Delay repeats: how long the echoes go on", delayRepeatsMoved);
