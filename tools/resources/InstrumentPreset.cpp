@@ -21,6 +21,7 @@
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/SnippetDocument.h"
 #include "tests/support/HeadlessInstance.h"
+#include "tools/resources/MessageLock.h"
 
 namespace orva
 {
@@ -441,7 +442,7 @@ juce::ValueTree readInstrumentPreset (const juce::String& text, const juce::Valu
     ControllerParts parts;
     addSamplerParts (parts);
 
-    const juce::MessageManagerLock lock;
+    const MessageLock lock;
     test::HeadlessInstance instance (parts);
     reader.complete (preset, instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, preset[ID].toString(), 256)));
     reader.checkConnections();

@@ -11,6 +11,7 @@
 #include "modules/synths/MacroModulationSource.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "tools/resources/InstrumentFiles.h"
+#include "tools/resources/MessageLock.h"
 
 OpenedInstrument::OpenedInstrument (const Places& p) : places (p), presets (p.instrument.getChildFile ("presets")), folder (p.instrument)
 {
@@ -98,24 +99,21 @@ static void tellOfSilence (orva::FrontendProcessor& plugin)
     }
 }
 
-/** Calls the function with the message lock. */
-template <typename Function>
-static void callWithMessages (const Function& function)
-{
-    const juce::MessageManagerLock lock (juce::Thread::getCurrentThread());
-
-    if (! lock.lockWasGained())
-        throw std::runtime_error ("Nobody wants this instance any more");
-
-    function();
-}
-
 void OpenedInstrument::makeInstance (std::unique_ptr<Instance>& place)
 {
-    callWithMessages ([&] { place = createModules(); });
+    {
+        const MessageLock lock;
+        place = createModules();
+    }
+
     const orva::FrontendHandler::ScopedSampleLocation sampleLocation;
     orva::JavascriptProcessor::compileAllScripts (*place->plugin);
-    callWithMessages ([&] { orva::finishFrontendProcessor (*place->plugin); });
+
+    {
+        const MessageLock lock;
+        orva::finishFrontendProcessor (*place->plugin);
+    }
+
     tellOfSilence (*place->plugin);
 }
 
