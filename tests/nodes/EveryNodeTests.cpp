@@ -105,8 +105,8 @@ TEST_CASE ("Every node sounds the same in blocks of any length, and sample by sa
                 if (! followBlocks.contains (path))
                     CHECK (getDifference (expected, play (pieces, input, { 64, 1, 13 })) < 1.0e-5f);
 
-                // A smoother replaces its input there
-                if (followBlocks.contains (path) || path == "core.smoother")
+                // A smoother replaces its input there, and compressors hear two channels at most
+                if (followBlocks.contains (path) || path == "core.smoother" || (path.startsWith ("dynamics") && numChannels > 2))
                     continue;
 
                 TestGraph frames (TestGraph::createTree ({ path }, numChannels, "container.framex_block"), isPolyphonic, numChannels);

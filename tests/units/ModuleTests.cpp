@@ -125,6 +125,8 @@ namespace
     // These count samples at 44.1 and 48 kHz.
     const auto inSamples = [] (auto f) { return [=] (double v, const Player&) { return f (v) / 46.0; }; };
 
+    // The level in `reach`, `release`, `step` and `after` is the one at which a module arrives in the time that it says: one of Dynamics has gone 63 % of its way
+    // by then, and a compressor counts that in decibels.
     const std::vector<Row> rows
     {
         { "AHDSR", "Attack", { 5, 5000 }, milliseconds, reach (0.995), ahdsr },

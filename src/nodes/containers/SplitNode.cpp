@@ -20,6 +20,7 @@ void SplitNode::prepare (const PrepareSpecs& specs)
 {
     bypass.prepare (specs);
     fades.prepare (specs);
+    isInFrames = specs.isInFrames();
     step = 1.0f / static_cast<float> (juce::jmax (1, specs.getNumSamples (0.02)));
     input.setSize (specs.numChannels, specs.blockSize);
     copy.setSize (specs.numChannels, specs.blockSize);
@@ -41,12 +42,20 @@ void SplitNode::process (ProcessData& data)
     bypass.process (data, [this] (ProcessData& block) { addChildren (block); }, [this] { forgetInput(); });
 }
 
+/** Single samples have no time for the vector operations of JUCE, which aren't inline. */
+template <typename Operation>
+static void combine (const ProcessData& target, const ProcessData& source, Operation operation)
+{
+    for (int c = 0; c < target.numChannels; ++c)
+        for (int i = 0; i < target.size; ++i)
+            target.data[c][i] = operation (target.data[c][i], source.data[c][i]);
+}
+
 void SplitNode::addChildren (ProcessData& data)
 {
-    using Vector = juce::FloatVectorOperations;
-
-    for (int i = 0; i < data.numChannels; ++i)
-        Vector::copy (input.getWritePointer (i), data.data[i], data.size);
+    const auto take = [] (float, float sample) { return sample; };
+    const ProcessData original { const_cast<float**> (input.getArrayOfWritePointers()), data.numChannels, data.size };
+    combine (original, data, take);
 
     auto& fade = fades.get();
     const auto hasBegun = std::exchange (fade.hasBegun, true);
@@ -55,12 +64,18 @@ void SplitNode::addChildren (ProcessData& data)
     for (size_t i = 0; i < playing.children.size(); ++i)
     {
         auto& child = *playing.children[i].node;
-        const auto wanted = child.isBypassed() ? 0.0f : 1.0f, change = step * static_cast<float> (data.size);
-        const auto isFading = hasBegun && i < fade.gains.size();
-        const auto before = isFading ? fade.gains[i] : wanted, after = juce::jlimit (before - change, before + change, wanted);
+        auto before = 1.0f, after = 1.0f;
 
-        if (i < fade.gains.size())
-            fade.gains[i] = after;
+        if (! isInFrames)
+        {
+            const auto wanted = child.isBypassed() ? 0.0f : 1.0f, change = step * static_cast<float> (data.size);
+            const auto isFading = hasBegun && i < fade.gains.size();
+            before = isFading ? fade.gains[i] : wanted;
+            after = juce::jlimit (before - change, before + change, wanted);
+
+            if (i < fade.gains.size())
+                fade.gains[i] = after;
+        }
 
         if (before == 0.0f && after == 0.0f)
             continue;
@@ -75,26 +90,21 @@ void SplitNode::addChildren (ProcessData& data)
             continue;
         }
 
-        for (int c = 0; c < data.numChannels; ++c)
-            Vector::copy (copy.getWritePointer (c), input.getReadPointer (c), data.size);
-
         ProcessData part { const_cast<float**> (copy.getArrayOfWritePointers()), data.numChannels, data.size, data.events };
+        combine (part, original, take);
         child.process (part);
 
         // The voice ends with the last of its envelopes. A child without one doesn't hold it.
         if (part.shouldReset.has_value())
             data.shouldReset = *part.shouldReset && data.shouldReset.value_or (true);
 
-        for (int c = 0; c < data.numChannels; ++c)
-        {
-            if (i == 0)
-                Vector::subtract (copy.getWritePointer (c), input.getReadPointer (c), data.size);
+        if (i == 0)
+            combine (part, original, std::minus());
 
-            if (before != after)
-                copy.applyGainRamp (c, 0, data.size, before, after);
+        if (before != after)
+            copy.applyGainRamp (0, data.size, before, after);
 
-            Vector::add (data.data[c], copy.getReadPointer (c), data.size);
-        }
+        combine (data, part, std::plus());
     }
 
     if (! data.shouldReset.has_value())

@@ -7,7 +7,7 @@ namespace scriptnode
 {
 
 /** Gives each child the same input and adds what they make of it. A child that is bypassed adds nothing; in place of the first one comes
-    the input. */
+    the input. Sample by sample, each of them adds the input. */
 class SplitNode : public ParallelNode
 {
 public:
@@ -32,6 +32,7 @@ private:
     BypassRamp bypass;
     VoiceData<Fades, numPolyVoices> fades;
     float step = 1.0f;
+    bool isInFrames = false;
     juce::AudioBuffer<float> input, copy;
 };
 

@@ -17,7 +17,7 @@ void dynamics_wrapper<Processor>::createParameters (ParameterList& list)
 template <typename Processor>
 void dynamics_wrapper<Processor>::process (ProcessData& block) noexcept
 {
-    if (block.numChannels == 0)
+    if (block.numChannels == 0 || (isInFrames && block.numChannels > 2))
         return;
 
     auto* left = block.data[0];

@@ -8,7 +8,8 @@
 namespace scriptnode::dynamics
 {
 
-/** A gate, compressor or limiter for the first two channels, which hear each other. Sends how much it takes away, from 0 to 1. */
+/** A gate, compressor or limiter for the first two channels, which hear each other. Sample by sample, more than two pass. Sends how much it takes
+    away, from 0 to 1. */
 template <typename Processor>
 class dynamics_wrapper : public OrvaDspBase
 {
@@ -35,6 +36,7 @@ public:
     {
         processor.setSampleRate (specs.sampleRate);
         processor.setAttack (processor.getAttack());    // a limiter looks ahead for as long
+        isInFrames = specs.isInFrames();
     }
 
     size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept
@@ -56,6 +58,7 @@ public:
 
 private:
     Processor processor;
+    bool isInFrames = false;
 };
 
 } // namespace scriptnode::dynamics

@@ -15,11 +15,12 @@ namespace Operations
     struct clip    { static constexpr float initial = 1.0f; static float apply (float s, float v) noexcept { return s < -v ? -v : v < s ? v : s; } };
     struct pow     { static constexpr float initial = 1.0f; static float apply (float s, float v) noexcept { return std::pow (s, v); } };
 
-    /** Dividing by 0 or less gives silence. */
+    /** Dividing a block by 0 or less gives silence. Single samples are always divided. */
     struct div
     {
         static constexpr float initial = 1.0f;
-        static float apply (float s, float v) noexcept           { return v > 0.0f ? s / v : 0.0f; }
+        static float apply (float s, float v) noexcept           { return s / v; }
+        static void applyToBlock (ProcessData& block, float v)   { block.multiply (v > 0.0f ? 1.0f / v : 0.0f); }
     };
 
     // These have the parameter "Value" like all others, but it changes nothing.
@@ -48,11 +49,19 @@ public:
         list.add ({ "Value", { 0.0, 1.0, 0.01 }, Operation::initial, [this] (double v) { setValue (v); } });
     }
 
-    void prepare (const PrepareSpecs& specs)       { values.prepare (specs); }
+    void prepare (const PrepareSpecs& specs)
+    {
+        values.prepare (specs);
+        isInFrames = specs.isInFrames();
+    }
 
     void process (ProcessData& block) noexcept
     {
         const auto value = values.get();
+
+        if constexpr (requires { Operation::applyToBlock (block, value); })
+            if (! isInFrames)
+                return Operation::applyToBlock (block, value);
 
         for (auto* channel : block.getChannels())
             for (int i = 0; i < block.size; ++i)
@@ -61,6 +70,7 @@ public:
 
 private:
     VoiceData<float, NV> values { Operation::initial };
+    bool isInFrames = false;
 };
 
 } // namespace scriptnode::math

@@ -59,11 +59,12 @@ void ReceiveNode::reset() noexcept
 
 void ReceiveNode::process (ProcessData& block) noexcept
 {
+    // Blocks pass where nobody sends.
+    if (! addToSignal.get() && (numSends > 0 || isInFrames))
+        block.clear();
+
     if (numSends == 0)
         return;
-
-    if (! addToSignal.get())
-        block.clear();
 
     const auto num = juce::jmin (block.size, received.getNumSamples());
     const float factor = gain;

@@ -163,6 +163,37 @@ TEST_CASE ("Split adds what its children make of the same input; bypassed ones a
     CHECK (render() == 1.0f);
 }
 
+TEST_CASE ("Instruments rely on what differs sample by sample")
+{
+    struct Case { const char* container; float split, divided, received; };
+
+    for (const auto& c : { Case { "container.chain", 1.0f, 0.0f, 1.0f }, Case { "container.frame2_block", 2.0f, -0.5f, 0.0f } })
+    {
+        CAPTURE (std::string (c.container));
+
+        const auto play = [&] (const juce::String& path, auto change)
+        {
+            TestGraph graph (TestGraph::createTree ({ path }, 2, c.container));
+            change (graph);
+            Sound sound (2, 512);
+            fillWith (sound, 1.0f);
+            graph.process (sound);
+            return sound.getSample (1, 511);
+        };
+
+        CHECK (c.divided == play ("math.div", [] (auto& graph) { graph.set ("div", "Value", -2.0); }));
+        CHECK (c.received == play ("routing.receive", [] (auto& graph) { graph.getNode ("receive").setNodeProperty ("AddToSignal", false); }));
+
+        CHECK (c.split == play ("container.split", [] (auto& graph)
+        {
+            for (const auto* id : { "first", "second" })
+                graph.network->create ("math.mul", id)->setParent ("split", -1);
+
+            setBypassed (graph.getNode ("second"), true);
+        }));
+    }
+}
+
 TEST_CASE ("The voice of a split container ends with the last of its envelopes, whatever its other children play")
 {
     auto graph = makeContainer ("container.split", { "core.ramp_envelope", "core.ramp_envelope", "core.gain" });
