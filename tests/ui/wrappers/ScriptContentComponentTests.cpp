@@ -8,6 +8,7 @@
 #include "ui/InterfaceParts.h"
 #include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 #include "ui/panels/interface/InterfaceContentPanel.h"
+#include "ui/panels/misc/TooltipBar.h"
 #include "ui/tiles/FloatingTabComponent.h"
 #include "ui/widgets/MultilineLabel.h"
 #include "ui/wrappers/ControlFont.h"
@@ -259,7 +260,7 @@ TEST_CASE ("the interface panel shows the script that declares the interface, on
     REQUIRE (panel.getNumChildComponents() == 1);
     CHECK (panel.getChildComponent (0)->getBounds() == juce::Rectangle<int> (100, 135, 200, 30));
 
-    CHECK (instance.compile ("Content.makeFrontInterface (400, 300); Content.setContentTooltip (\"A bell\");").toStdString() == "");
+    CHECK (instance.compile ("Content.makeFrontInterface (400, 300); Content.setContentTooltip (\"A bell\"); Content.addKnob (\"Knob\", 0, 0);").toStdString() == "");
     instance.getLockFreeDispatcher().sendPresetLoadMessage();
     REQUIRE (panel.getInterface() != nullptr);
     CHECK (panel.getInterface()->getBounds() == juce::Rectangle<int> (400, 300));
@@ -270,6 +271,7 @@ TEST_CASE ("the interface panel shows the script that declares the interface, on
     auto* underMouse = dynamic_cast<juce::TooltipClient*> (juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse());
     REQUIRE (underMouse != nullptr);
     CHECK (underMouse->getTooltip() == "A bell");
+    CHECK (TooltipBar::findTooltip (panel.getInterface()->findWidget ("Knob")).isEmpty());      // it has none itself
 }
 
 TEST_CASE ("a control that is chosen in the debugger is framed in the interface, for a moment")

@@ -21,12 +21,18 @@ void TooltipBar::timerCallback()
     follow (mouse.isMouse() ? mouse.getComponentUnderMouse() : nullptr);
 }
 
-juce::String TooltipBar::findTooltip (juce::Component* component)
+template <typename... Types>
+static bool isOneOf (juce::Component& component)
 {
-    for (; component != nullptr; component = component->getParentComponent())
-        if (auto* client = dynamic_cast<juce::TooltipClient*> (component))
-            if (const auto text = client->getTooltip(); text.isNotEmpty())
-                return text;
+    return ((dynamic_cast<Types*> (&component) != nullptr) || ...);
+}
+
+juce::String TooltipBar::findTooltip (juce::Component* underMouse)
+{
+    for (auto* component = underMouse; component != nullptr; component = component->getParentComponent())
+        if (component == underMouse || isOneOf<juce::ListBox, juce::Slider, juce::Viewport> (*component))
+            if (auto* client = dynamic_cast<juce::TooltipClient*> (component); client != nullptr && client->getTooltip().isNotEmpty())
+                return client->getTooltip();
 
     return {};
 }

@@ -23,8 +23,8 @@ public:
     void setFont (const juce::Font& newFont)    { font = newFont; repaint(); }
     void setShowIcon (bool shouldShowIcon)      { showIcon = shouldShowIcon; repaint(); }
 
-    /** Where a component has none, that of the nearest one around it counts. */
-    static juce::String findTooltip (juce::Component*);
+    /** Rows, pages and the boxes of values cover what they belong to: that one's tooltip counts where they have none. */
+    static juce::String findTooltip (juce::Component* underMouse);
 
     /** Called every 30 ms with the component that is under the mouse. */
     void follow (juce::Component* underMouse);
