@@ -28,8 +28,8 @@ static int findDeclaration (const juce::String& code, const juce::String& namesp
 
     const auto find = [&] (int start, const juce::String& keyword, const juce::String& declared)
     {
-        const auto match = RegexFunctions::getFirstMatch ("\\b" + keyword + "\\s+" + declared + "\\b", code.substring (start));
-        return match.isEmpty() ? -1 : code.indexOf (start, match[0]) + match[0].length() - declared.length();
+        const auto groups = RegexFunctions::getFirstMatch ("\\b" + keyword + "\\s+(" + declared + "\\b[\\s\\S]*)", code.substring (start));
+        return groups.isEmpty() ? -1 : code.length() - groups.strings.getLast().length();
     };
 
     const auto start = namespaceName.isEmpty() ? 0 : find (0, "namespace", namespaceName);

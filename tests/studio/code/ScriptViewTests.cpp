@@ -82,7 +82,7 @@ TEST_CASE ("script editor: F12 goes to where a name is declared, in whatever fil
     for (const auto& [caret, declaration] : cases)
     {
         CAPTURE (std::string (caret));
-        OpenWorkbench open ("include (\"Sound.js\");\nconst var knob = Content.addKnob (\"Knob\", 0, 0);\ninline function turn (a, b) {}\nfunction plain() {}\n"
+        OpenWorkbench open ("include (\"Sound.js\");\nconst var knob = Content.addKnob (\"Knob\", 0, 0);\ninline function turnBack() {}\ninline function turn (a, b) {}\nfunction plain() {}\n"
                             "knob.set (\"max\", 2);\nknob.setControlCallback (turn);\nplain();\nPages.show (1);\nvar next = level + 1;\n");
         const auto getEditor = [&]() -> auto& { return *findChild<ScriptView> (open.getWorkbench())->getEditor(); };
         getEditor().moveCaretTo ({ open.getText(), open.getText().getAllContent().lastIndexOf (caret) }, false);
