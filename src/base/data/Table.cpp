@@ -74,6 +74,7 @@ std::vector<float> sampleCurve (const juce::Array<GraphPoint>& points, int numVa
             values[(size_t) i] = 1.0f - ((float) i == line.x2 ? line.y2 : line.y1 + slope * ((float) i - line.x1));
     }
 
+    values.back() = points.getLast().x < 1.0f ? 1.0f : points.getLast().y;      // exactly
     return values;
 }
 } // namespace
@@ -105,7 +106,6 @@ void Table::fillLookUpTable()
 
     const auto values = sampleCurve (sorted, getTableSize());
     copyIntoBuffer (values.data(), (int) values.size());
-    end = sorted.getLast().x < 1.0f ? 1.0f : sorted.getLast().y;
 }
 
 void Table::copyIntoBuffer (const float* values, int numValues)

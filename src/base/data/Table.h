@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/notices/SafeChangeBroadcaster.h"
-#include "base/threads/Relaxed.h"
 #include "base/threads/WeakReference.h"
 
 namespace orva
@@ -58,9 +57,6 @@ public:
     /** Sorts the points and samples the curve. */
     virtual void fillLookUpTable();
 
-    /** The curve's height at its right end, which lies one step behind the last value of the buffer. */
-    float getEnd() const noexcept                 { return end; }
-
     //==============================================================================
     juce::Array<GraphPoint> getGraphPoints() const;
     int getNumGraphPoints() const;
@@ -95,7 +91,6 @@ protected:
 private:
     juce::CriticalSection lock;
     juce::Array<GraphPoint> graphPoints;
-    Relaxed<float> end { 1.0f };
 
     ORVA_WEAK_REFERENCEABLE
 };

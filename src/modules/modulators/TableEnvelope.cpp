@@ -82,7 +82,7 @@ float TableEnvelope::startVoice (int voiceIndex)
 
     if (attackTime <= 0.0f || state.attackSpeed > 998.0f)
     {
-        state.value = endsInSilence() ? 1.0f : attackTable.getEnd();
+        state.value = endsInSilence() ? 1.0f : getAttackEnd();
         state.begin (Phase::Sustain);
     }
     else
@@ -147,7 +147,7 @@ float TableEnvelope::getNextValue (TableEnvelopeState& state) noexcept
                 break;
             }
 
-            state.value = attackTable.getEnd();
+            state.value = getAttackEnd();
             state.begin (Phase::Sustain);
             break;
         }

@@ -78,7 +78,8 @@ private:
     float getNextValue (TableEnvelopeState&) noexcept;
     void showPosition (const TableEnvelopeState&);
     void release (TableEnvelopeState&) noexcept;
-    bool endsInSilence() const noexcept             { return attackTable.getEnd() <= 0.01f; }
+    float getAttackEnd() const noexcept             { return attackTable.get (attackTable.getTableSize()); }
+    bool endsInSilence() const noexcept             { return getAttackEnd() <= 0.01f; }
 
     mutable SampleLookupTable attackTable, releaseTable;
     Relaxed<float> attackTime, releaseTime;
