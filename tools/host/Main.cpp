@@ -56,10 +56,11 @@ class CleanHome
 public:
     explicit CleanHome (const juce::String& original)
     {
-        folder.createDirectory();
+        const auto isReady = original.isEmpty() ? folder.createDirectory().wasOk()
+                                                : juce::File::getCurrentWorkingDirectory().getChildFile (original).copyDirectoryTo (folder);
 
-        if (original.isNotEmpty())
-            juce::File::getCurrentWorkingDirectory().getChildFile (original).copyDirectoryTo (folder);
+        if (! isReady)
+            juce::ConsoleApplication::fail ("There is no " + original + ": the build makes it with the instrument's target NAME_home");
 
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
         unsetenv ("XDG_DATA_HOME");
@@ -91,14 +92,15 @@ void run (const host::Arguments& arguments)
 int main (int argc, char** argv)
 {
     const auto arguments = host::readCommandLine (argc, argv);
-    std::unique_ptr<CleanHome> home;
 
-    if (arguments.containsOption ("--clean-home"))
-        home = std::make_unique<CleanHome> (arguments.getValueForOption ("--clean-home"));
-
-    juce::ScopedJuceInitialiser_GUI juce;
     return juce::ConsoleApplication::invokeCatchingFailures ([&]
     {
+        std::unique_ptr<CleanHome> home;
+
+        if (arguments.containsOption ("--clean-home"))
+            home = std::make_unique<CleanHome> (arguments.getValueForOption ("--clean-home"));
+
+        const juce::ScopedJuceInitialiser_GUI juce;
         run (arguments);
         return 0;
     });
