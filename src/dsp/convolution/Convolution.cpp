@@ -12,8 +12,8 @@ static int getTailBlockSize (int headBlockSize, int impulseLength)
 
 void Convolution::setImpulse (const juce::AudioBuffer<float>& impulse, const Settings& settings)
 {
-    // Hosts that announce long blocks may send short ones, each of which costs a whole partition.
-    const auto headSize = juce::nextPowerOfTwo (juce::jlimit (1, 256, settings.blockSize));
+    // Hosts that announce long blocks may send short ones, each of which costs a whole partition. Very short partitions are too many.
+    const auto headSize = juce::nextPowerOfTwo (juce::jlimit (16, 256, settings.blockSize));
     auto built = std::make_unique<Convolvers>();
     const auto length = impulse.getNumChannels() > 0 ? impulse.getNumSamples() : 0;
 
