@@ -225,6 +225,10 @@ TEST_CASE ("Of buttons with the same radio group one is on, whoever chooses it, 
             CHECK (getStates() == (chosen == 1 ? "00 11 11 " : "11 00 11 "));
         }
     }
+
+    f.interface = nullptr;
+    f.interface = std::make_unique<ScriptContentComponent> (&f.script);     // the window is opened again
+    CHECK (getStates() == "11 00 11 ");
 }
 
 TEST_CASE ("A scripted slider takes every range that makes sense, and is locked without one")
