@@ -64,7 +64,10 @@ Result throwAway (const juce::File& file)
 
 Result remove (const juce::File& file)
 {
-    return file.deleteRecursively() ? Result::ok() : Result::fail (quote (file) + " can't be deleted.");
+    // juce::File doesn't see links that lead nowhere, and so keeps their folder.
+    std::error_code error;
+    std::filesystem::remove_all (file.getFullPathName().toStdString(), error);
+    return error ? Result::fail (quote (file) + " can't be deleted.") : Result::ok();
 }
 
 Result replacePreset (const juce::File& source, const juce::File& target)
