@@ -829,6 +829,23 @@ TEST_CASE ("while the sounds of the next preset are read, the present one plays 
     CHECK (Pads::countLoaded (track, third) == Pads::number + 1);
 }
 
+TEST_CASE ("of a preset whose sounds are missing all are named or counted, also in a window that is open meanwhile")
+{
+    const Pads pads;
+    const Track maker (pads.modules), track (pads.modules);
+    Pads::drop (maker, pads.folder["gone"]);
+
+    const ShownMessage message (*track.plugin);
+    const BackgroundAudio audio (*track.plugin);
+    track.plugin->getUserPresetHandler().loadUserPreset (maker.plugin->getUserPresetHandler().createUserPresetTree(), false);
+
+    CHECK (waitUntil ([&]
+    {
+        const auto lines = juce::StringArray::fromLines (message.text);
+        return lines.size() - 1 + lines[lines.size() - 1].retainCharacters ("0123456789").getIntValue() == Pads::number;
+    }));
+}
+
 TEST_CASE ("a file of the user's own folder is found on another computer, and one that is no audio leaves a script's slot as it was")
 {
     createFrontendProcessor();      // registers the modules

@@ -275,6 +275,7 @@ void InstrumentState::restore (const Opening& opening)
     };
     setStateBeingRestored (state);
     const juce::ScopedValueSetter<bool> isOpening (TurnOfState::isOpening, true);
+    ++TurnOfState::numStates;
     const juce::ScopeGuard whenDone { [&] { setStateBeingRestored ({}); } };
 
     const auto restoreParts = [&] (auto function)

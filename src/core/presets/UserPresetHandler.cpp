@@ -115,6 +115,8 @@ void UserPresetHandler::openPreset()
 
 void UserPresetHandler::openStates()
 {
+    sounds.stopReading();       // their preset is opened now, or a project has taken its place
+
     if (instrumentState.open())
         return notify ([this] (Listener& l) { l.presetFileLoaded (getCurrentPresetFile()); });
 
