@@ -42,6 +42,8 @@ public:
 
     void answered (const juce::File& file)
     {
+        timeOfAnswer = juce::Time::getMillisecondCounter();
+
         {
             const juce::ScopedLock sl (lock);
             paths.erase (paths.find (file.getFullPathName()));
@@ -57,14 +59,21 @@ public:
         return number > 0 && juce::Time::getMillisecondCounter() - timeOfLast < longestTime;
     }
 
+    /** Hardly, while another one is silent: people would wait once for each of its files. But a slow drive that has just answered is asked again. */
+    std::function<bool()> waitForAnswer() const
+    {
+        constexpr int longest = 1000, shortest = 50;
+        return waitForDisk (longest, juce::Time::getMillisecondCounter() - timeOfAnswer < longest ? longest : shortest);
+    }
+
 private:
     juce::CriticalSection lock;
     std::multiset<juce::String> paths;
     std::atomic<int> number { 0 };
-    std::atomic<juce::uint32> timeOfLast { 0 };
+    std::atomic<juce::uint32> timeOfLast { 0 }, timeOfAnswer { 0 };
 };
 
-std::function<bool()> waitForAnswer()       { return waitForDisk (1000, 50); }
+std::function<bool()> waitForAnswer()       { return AwaitedFiles::get().waitForAnswer(); }
 
 /** The function is called, on another thread, with an answer that has come too late. */
 template <typename Question>
