@@ -794,6 +794,7 @@ TEST_CASE ("a sounding file is exchanged, cut and turned round at any moment: no
         set (AudioLooper::PitchTracking, tracksPitch);
         set (AudioLooper::Reversed, 0);
         set (AudioLooper::LoopEnabled, 1);
+        looper.setLoadedFile ({});          // a root note is found when a file is loaded
         looper.setLoadedFile (tone.file.getFullPathName());
         player.noteOn (key);
         player.render (0.1);
