@@ -217,7 +217,7 @@ void FrontendProcessor::waitForOfflineWork (int numChannels)
 {
     using Phase = LockFreeDispatcher::OfflineBlock;
 
-    if (! isNonRealtime())
+    if (! getBlockRenderer().isExporting())
         return;
 
     getLockFreeDispatcher().setOfflineBlock (Phase::beginning);

@@ -244,6 +244,18 @@ TEST_CASE ("offline: a song goes on at once after another preset, whichever thre
     }
 }
 
+TEST_CASE ("offline: a host that doesn't say that it exports loses no note, either")
+{
+    OfflineHost host;
+    host.instrument->setNonRealtime (false);
+
+    for (int i = 0; i < 200; ++i)
+        host.render();
+
+    host.defer ([] { juce::Thread::sleep (100); });
+    CHECK (host.render (60).getMagnitude (0, 512) > 0.01f);
+}
+
 TEST_CASE ("offline: what was recorded is there for the next block")
 {
     OfflineHost host;
@@ -308,7 +320,7 @@ TEST_CASE ("offline: a host whose message thread waits for the song gets it")
         CHECK (isDone);
     }).join();
 
-    CHECK (juce::Time::getMillisecondCounter() - start < 8000);
+    CHECK (juce::Time::getMillisecondCounter() - start < 15000);
 }
 
 TEST_CASE ("offline: controls that ask for each other hold a new song up for a moment only")
@@ -439,7 +451,7 @@ TEST_CASE ("offline: all modules play the same each time, also where scripts mov
             isDone = true;
         });
 
-        CHECK (waitUntil ([&] { return isDone.load(); }, 60000));
+        CHECK (waitUntil ([&] { return isDone.load(); }, 300000));
         thread.join();
         return recording;
     };

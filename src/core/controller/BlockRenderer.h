@@ -39,6 +39,9 @@ public:
         are none. */
     double getTimeLeft() const noexcept;
 
+    /** Nobody listens: the host exports, whether it says so or renders further ahead of the clock than any that plays live. */
+    bool isExporting() const noexcept           { return getTimeLeft() > 0.25; }
+
     //==============================================================================
     /** Any thread: the tree renders at the host's rate times 1, 2, 4 or 8, whatever first reaches this rate. True when that
         changes the factor; the new oversampler is built while the instrument is silent. */

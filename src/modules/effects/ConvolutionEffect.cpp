@@ -1,6 +1,7 @@
 #include "modules/effects/ConvolutionEffect.h"
 #include "base/threads/RunGuarded.h"
 #include "base/threads/WakeUp.h"
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
@@ -201,10 +202,10 @@ void ConvolutionEffect::updateBackgroundThreads()
     convolution.setUseBackgroundThread (useBackgroundThread && ! nonRealtime);
 }
 
-/** A host that renders offline would else be through before the room is there. */
+/** A host that exports would else be through before the room is there. */
 void ConvolutionEffect::waitForImpulse()
 {
-    for (int i = 0; i < 10000 && nonRealtime && loadingThread->isBusy(); ++i)
+    for (int i = 0; i < 10000 && loadingThread->isBusy() && getMainController()->getBlockRenderer().isExporting(); ++i)
         juce::Thread::sleep (1);
 }
 

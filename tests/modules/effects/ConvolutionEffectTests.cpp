@@ -152,7 +152,7 @@ TEST_CASE ("Convolution: a room that a host chooses while it plays is loaded on 
 TEST_CASE ("Convolution: a render that is faster than real time has the room from the start")
 {
     Room room;
-    room.get().nonRealtimeModeChanged (true);
+    room.get().getMainController()->setNonRealtime (true);
     room.get().setLoadedFile (writeRoom ("offline.wav", 48000.0));
 
     juce::AudioBuffer<float> audio (2, 512);

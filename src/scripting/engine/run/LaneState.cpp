@@ -1,9 +1,17 @@
 #include "scripting/engine/run/LaneState.h"
 
+#include <ctime>
+
 namespace orva::script
 {
 
-static double now() noexcept    { return juce::Time::getMillisecondCounterHiRes() * 0.001; }
+/** Seconds that the thread has run: a script doesn't answer for those in which the machine was busy with others. */
+static double now() noexcept
+{
+    timespec time {};
+    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double> (time.tv_sec) + 1.0e-9 * static_cast<double> (time.tv_nsec);
+}
 
 /** How much of the calling thread's stack scripts may use: audio threads belong to the host and may have little. */
 static size_t getStackAllowance (Lane lane) noexcept
@@ -27,8 +35,8 @@ LaneState::Entry::Entry (LaneState& s, double secondsAllowed) noexcept : state (
     {
         const auto here = reinterpret_cast<std::uintptr_t> (__builtin_frame_address (0));
         state.lowestStackAddress = here - getStackAllowance (state.lane);
-        state.lastLook = now();
-        state.deadline.store (state.lastLook + secondsAllowed, std::memory_order_relaxed);
+        state.lastLook = 0.0;       // short callbacks never look
+        state.deadline.store (secondsAllowed, std::memory_order_relaxed);
         state.iterationsUntilClock = state.iterationsPerLook = initialIterations;
     }
 }
@@ -69,6 +77,9 @@ void LaneState::lookAtClock (const CodeLocation& location)
         location.throwError ("Execution was stopped");
 
     const auto time = now();
+
+    if (lastLook == 0.0)
+        deadline.store (deadline.load() + (lastLook = time));
 
     if (time > deadline.load (std::memory_order_relaxed))
         location.throwError ("Execution timed out");
