@@ -54,6 +54,8 @@ dial.set ("bgColour", 0.5);                                                 // t
 dial["mode"] = "Decibel";                                                   // told
 dial["tooltip"] = "Turn me";
 dial.setValue ("loud");                                                     // told
+dial.setValue (11);                                                         // told
+dial.setValue (10);
 menu.set ("items", "One\nTwo");
 menu.setValue ("Two");                                                      // told
 label.setValue (5);                                                         // told
@@ -91,6 +93,8 @@ look.registerFunction ("drawRotarySlidr", function (g, obj) {});            // t
 look.setGlobalFont ("Oxygne", 13);                                          // told
 panel.loadImage ("{PROJECT_FOLDER}no.png", "no");                           // told
 panel.setMouseCallback (nobody);                                            // told
+panel.setDraggingBounds (5);                                                // told
+table.setTablePopupFunction (5);                                            // told
 panel.setPopupData ({ "Type": "Keybord" }, [0, 0, 100, 50]);                // told
 table.connectToOtherTable ("Nobody", 0);                                    // told
 table.set ("processorId", "Nobody");                                        // told
@@ -200,6 +204,8 @@ image.setAlpha (50);                                                        // t
 Content.setWidth (5000);                                                    // told
 Content.setPropertiesFromJSON ("Knob", 5);                                  // told
 Colours.withAlpha (Colours.red, 255);                                       // told
+Buffer.create (-5);                                                         // told
+Buffer.referTo (Buffer.create (5), 3, 5);                                   // told
 FileSystem.findFiles (5, "*", false);                                       // told
 room.setAttribute (99, 0.5);                                                // told
 room.restoreState (bells.exportState());                                    // told
@@ -211,6 +217,8 @@ sampler.isNoteNumberMapped (128);                                           // t
 sampler.createSelectionFromIndexes ([99]);                                  // told
 sampler.getAttributeId (99);                                                // told
 sample.set (sampler.FileName, "{PROJECT_FOLDER}bell72.wav");                // told
+sample.set (sampler.Root, 200);                                             // told
+sample.set (sampler.Volume, -200);                                          // told
 sample.setFromJSON ({ "Rot": 60 });                                         // told
 sampler.enableRoundRobin (false);
 sampler.setActiveGroup (0);                                                 // told
@@ -247,6 +255,13 @@ key.split (", ");                                                           // t
 inline function makeLater() { local own = 5; return function() { return own; }; }    // told
 var later = makeLater();
 later();
+
+function readBeat() { return beat; }                                        // told
+function ofCaller (beat) { readBeat(); }
+ofCaller (1);
+
+function ofFunctionAround (beat) { var read = function() { return beat; }; read(); }
+ofFunctionAround (1);
 
 for (i = 0; i < 3; i++)
 {

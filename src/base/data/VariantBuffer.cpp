@@ -1,5 +1,6 @@
 #include "base/data/VariantBuffer.h"
 #include "base/data/FloatSanitizers.h"
+#include "base/debug/ScriptComplaint.h"
 
 namespace juce
 {
@@ -67,6 +68,9 @@ var VariantBuffer::Factory::create (const var::NativeFunctionArgs& args)
     if (args.numArguments != 1)
         return new VariantBuffer();
 
+    if ((int) args.arguments[0] < 0)
+        orva::ScriptComplaint::add ([&] { return "A buffer can't have " + args.arguments[0].toString() + " samples"; });
+
     try
     {
         return new VariantBuffer ((int) args.arguments[0]);
@@ -89,6 +93,9 @@ var VariantBuffer::Factory::referTo (const var::NativeFunctionArgs& args)
 
     const auto offset = args.numArguments > 1 ? (int) args.arguments[1] : 0;
     const auto numSamples = args.numArguments > 2 ? (int) args.arguments[2] : -1;
+
+    if (offset < 0 || numSamples < -1 || offset + (int64) jmax (0, numSamples) > source->buffer.getNumSamples())
+        orva::ScriptComplaint::add ([&] { return "The other buffer has only " + String (source->buffer.getNumSamples()) + " samples"; });
 
     for (auto* view : buffers)
     {

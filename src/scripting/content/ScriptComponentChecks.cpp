@@ -82,6 +82,15 @@ void ScriptComponent::checkValue (const juce::var& value) const
     // A panel keeps whatever it gets.
     if (isText && properties.isActive (PropertyIndex::defaultValue) && getObjectName() != ScriptPanel::getClassType())
         reportObjectError ([&] { return "The value is a number, and not " + value.toString().quoted(); });
+
+    if (isNumber && getObjectName() == ScriptSlider::getClassType())
+    {
+        const auto minimum = toDouble (getPropertyByIndex (PropertyIndex::min)), maximum = toDouble (getPropertyByIndex (PropertyIndex::max));
+        const auto number = toDouble (value), rounding = 0.001 * (maximum - minimum);
+
+        if (number < minimum - rounding || number > maximum + rounding)
+            reportObjectError ([&] { return "The value is from " + juce::String (minimum) + " to " + juce::String (maximum) + ", and not " + value.toString(); });
+    }
 }
 
 } // namespace orva::ScriptingApi

@@ -45,6 +45,18 @@ static void tellOfPackedSamples()
     ScriptComplaint::add ([] { return "Only here a sample can get other audio: those of the plug-in are packed, and keep theirs"; });
 }
 
+/** Scripts move both ends of a range in any order, so only what can't be meant in either is told. */
+static void checkProperty (const ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& value)
+{
+    using namespace SampleIds;
+    constexpr auto isAmong = [] (const auto& ids, const auto& wanted) { return std::find (ids.begin(), ids.end(), wanted) != ids.end(); };
+
+    if (isAmong (std::array { Root, LoKey, HiKey, LoVel, HiVel }, id))
+        Within<0, 127>::fromScript (value);
+    else if (isAmong (std::array { Volume, Pan, Pitch }, id))
+        script::checkRange (script::toNumber<double> (value), sound.getPropertyRange (id).getStart(), sound.getPropertyRange (id).getEnd());
+}
+
 void ScriptingSamplerSound::setProperty (ModulatorSamplerSound& sound, const juce::Identifier& id, const juce::var& newValue)
 {
     const auto isOtherFile = id == SampleIds::FileName;
@@ -55,6 +67,9 @@ void ScriptingSamplerSound::setProperty (ModulatorSamplerSound& sound, const juc
 
     if (isOtherFile)
         tellOfPackedSamples();
+
+    if (ScriptComplaint::isListening())
+        checkProperty (sound, id, newValue);
 
     {
         const LockHelpers::SafeLock lock (sound.getController(), LockHelpers::Type::SampleLock);

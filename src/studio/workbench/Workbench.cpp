@@ -306,12 +306,14 @@ void Workbench::codeDocumentTextInserted (const juce::String& text, int)
 
     for (const auto& line : juce::StringArray::fromLines (text))
     {
-        if (! line.contains ("! ") && ! line.contains ("Warning: "))
+        const auto isError = line.startsWith ("! ") || line.contains (":! ");
+
+        if (! isError && ! line.contains ("Warning: "))
             continue;
 
         // The others may follow from the first
         if (consoleError.isEmpty())
-            consoleError = line.replaceFirstOccurrenceOf ("! ", " ").trim();
+            consoleError = isError ? line.replaceFirstOccurrenceOf ("! ", " ").trim() : line.trim();
 
         if (hasCompiled)
             showResult (juce::Result::fail (consoleError), {});

@@ -122,6 +122,13 @@ juce::StringArray ScriptPanel::getPopupMenuItems() const
     return PropertyChoices::splitItems (getPropertyByIndex (Index::popupMenuItems).toString());
 }
 
+void ScriptPanel::setDraggingBounds (const juce::var& area)
+{
+    ApiHelpers::getIntRectangleFromVar (area);      // complains if it is none
+    draggingBounds.set (area);
+    sendUpdate();
+}
+
 juce::Rectangle<int> ScriptPanel::getDraggingBounds() const
 {
     return ApiHelpers::getIntRectangleFromVar (draggingBounds.get());

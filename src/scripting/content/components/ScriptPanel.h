@@ -180,7 +180,7 @@ private:
     void startTimer (int milliseconds)                      { timer->setInterval (juce::jmax (1, milliseconds)); }
     void stopTimer()                                        { timer->setInterval (-1); }
     void setMouseCursor (const juce::var& path, const juce::var& colour, const juce::var& hitPoint);
-    void setDraggingBounds (const juce::var& area)          { draggingBounds.set (area); sendUpdate(); }
+    void setDraggingBounds (const juce::var& area);
     void setPanelValueWithUndo (double oldValue, double newValue, const juce::String& /*actionName*/)    { changeValueWithUndo (oldValue, newValue); }
     void loadImage (const juce::String& imageName, const juce::String& prettyName);
     void setImage (const juce::String& prettyName, int xOffset, int yOffset);

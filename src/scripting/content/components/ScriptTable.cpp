@@ -153,6 +153,9 @@ void ScriptTable::setSnapValues (const juce::var& newValues)
 
 void ScriptTable::setTablePopupFunction (const juce::var& newFunction)
 {
+    if (! newFunction.isObject() && ! newFunction.isVoid())
+        reportObjectError ([&] { return newFunction.toString().quoted() + " is no function"; });
+
     popupFunction.set (newFunction);
     sendPropertyChange (PropertyIndex::parameterId);
 }

@@ -49,6 +49,7 @@ ExpressionTreeBuilder::NamedFunction ExpressionTreeBuilder::parseFunctionDefinit
     juce::ReferenceCountedObjectPtr<FunctionObject> function (new FunctionObject (root.home));
     function->parameters = parseParameterNames();
     function->layout = new FrameLayout();
+    function->layout->outer = currentFunction;
     function->layout->add ("this");
 
     for (auto& parameter : function->parameters)

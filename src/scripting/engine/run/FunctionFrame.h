@@ -26,6 +26,9 @@ struct FrameLayout : public juce::ReferenceCountedObject
 
     const std::vector<juce::Identifier>& getNames() const noexcept  { return names; }
 
+    /** That of the function in whose code this one stands, or null. */
+    Ptr outer;
+
 private:
     std::vector<juce::Identifier> names;
     NameIndex places;
@@ -62,6 +65,9 @@ public:
 
     /** Whether a variable that was found here is one that the function itself declares. */
     bool isOwn (const juce::var& v) const noexcept      { return &bitsOf (v) >= values.data() && &bitsOf (v) < values.data() + values.size(); }
+
+    /** Whether the function stands in the code of the other one. */
+    bool isWithin (const FunctionFrame& other) const noexcept;
 
     //==============================================================================
     bool hasProperty (const juce::Identifier&) const override;
