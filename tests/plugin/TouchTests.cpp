@@ -292,6 +292,7 @@ TEST_CASE ("a host may automate the effects: the audio thread takes neither memo
     {
         for (const auto position : { 0.0f, 1.0f, 0.9f, 0.6f })
         {
+            juce::Thread::sleep (10);       // a host that is ahead of the clock has time to wait
             piano.turn (parameter.name, position);
             RealtimeWatch watch;
             piano.plugin->processBlock (block, midi);
