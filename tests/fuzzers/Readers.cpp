@@ -13,7 +13,8 @@ namespace orva::test
 /** Handles a text as JUCE does everywhere: measures it, then copies it. Both must find the same number of bytes. */
 static void useText (const juce::String& text)
 {
-    const auto copy = text.toUpperCase() + text.replace ("a", "bc") + juce::StringArray::fromTokens (text, ";\n", "\"").joinIntoString (";");
+    constexpr int longestForReplace = 5000;       // it takes as long as the square of the text's length
+    const auto copy = text.toUpperCase() + text.substring (0, longestForReplace).replace ("a", "bc") + juce::StringArray::fromTokens (text, ";\n", "\"").joinIntoString (";");
     juce::String (juce::CharPointer_UTF8 (copy.toRawUTF8()), (size_t) copy.length()).toUTF32().length();
 }
 
