@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <string_view>
 #include <vector>
 #include <juce_audio_basics/juce_audio_basics.h>
 
@@ -48,7 +49,7 @@ protected:
 /** Of what is measured, and what it may be off. */
 struct Unit
 {
-    const char* name;
+    std::string_view name;
     double part, absolute;
 
     /** For a formula that promises less. */
