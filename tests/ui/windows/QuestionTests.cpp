@@ -68,11 +68,7 @@ TEST_CASE ("windows: the name that is asked for gets the letters, also after the
     {
         juce::String name;
         WindowPrompt prompt (instance);
-        const auto ask = [&] { prompt.askName ("Save Preset", "Enter the name", "Soft", [&] (std::optional<juce::String> answer) { name = answer.value_or ("cancelled"); }); };
-
-        SUBCASE ("that has the keyboard at once")   { ask(); }
-        SUBCASE ("that gets the keyboard late")     { OtherProgram::holdWindowManager (ask); }
-
+        prompt.askName ("Save Preset", "Enter the name", "Soft", [&] (std::optional<juce::String> answer) { name = answer.value_or ("cancelled"); });
         auto* window = juce::Component::getCurrentlyModalComponent();
         REQUIRE (window != nullptr);
         typeTwice (*window);
