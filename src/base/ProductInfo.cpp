@@ -45,7 +45,7 @@ ProductInfo ProductInfo::fromJson (const juce::String& text)
     {
         const auto value = json[key].toString();
         require (value.isNotEmpty(), "\"" + juce::String (key) + "\" is missing");
-        require (juce::File::createLegalFileName (value) == value, "\"" + juce::String (key) + "\" can't be a part of a file's name");
+        require (checked::isPlainFileName (value) && juce::File::createLegalFileName (value) == value, "\"" + juce::String (key) + "\" can't be a part of a file's name");
         require (RegexFunctions::matchesWildcard (R"(^[^\[\]]*(\[[^\[\]]*\][^\[\]]*)*$)", value), "\"" + juce::String (key) + "\" has a bracket too many");
         return value;
     };
@@ -60,7 +60,7 @@ ProductInfo ProductInfo::fromJson (const juce::String& text)
     info.version = read ("version");
     info.archiveVersion = read ("archiveVersion");
     info.startPreset = json["startPreset"].toString();
-    require (juce::StringArray::fromTokens (info.version, ".", {}).size() == 3 && info.version.containsOnly ("0123456789."), "\"version\" isn't like 1.0.0");
+    require (RegexFunctions::matchesWildcard (R"(^[0-9]+\.[0-9]+\.[0-9]+$)", info.version), "\"version\" isn't like 1.0.0");
     return info;
 }
 

@@ -6,6 +6,8 @@
 #include "plugin/FrontendFactory.h"
 #include "plugin/FrontendProcessor.h"
 #include "tests/support/DamagedTree.h"
+#include "tests/support/Messages.h"
+#include "tests/support/OffscreenWindow.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/player/RunLength.h"
 
@@ -69,6 +71,14 @@ namespace
             }
 
             return loudest;
+        }
+
+        void show()
+        {
+            const std::unique_ptr<juce::AudioProcessorEditor> editor (plugin->createEditor());
+            OffscreenWindow window (*editor);
+            pumpMessages (10);
+            window.takePicture();
         }
 
         juce::ValueTree getModules()
@@ -258,6 +268,7 @@ TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, 
             CHECK (instrument.play() < 1.01f * OutputCeiling::loudest);
             CHECK (instrument.plugin->getTailLengthSeconds() < 600.0);       // hosts export until then
             CHECK_FALSE (trace.existsAsFile());
+            instrument.show();
 
             // Nobody could change these back in the piano.
             CHECK ((! isProduct || instrument.plugin->getMainSynthChain()->getChannelFilter().areAllChannelsEnabled()));

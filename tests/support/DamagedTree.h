@@ -8,7 +8,7 @@ namespace orva::test
 /** A value that a preset or project may hold in place of any other. Projects keep types, presets are texts. */
 inline juce::var makeHostileValue (juce::Random& random)
 {
-    switch (random.nextInt (14))
+    switch (random.nextInt (16))
     {
         case 0:     return -1;
         case 1:     return 0;
@@ -23,6 +23,8 @@ inline juce::var makeHostileValue (juce::Random& random)
         case 10:    return "2147483647.AAAA";
         case 11:    return juce::String::repeatedString ("9,", 3000);
         case 12:    return juce::MemoryBlock (100, true);
+        case 13:    return juce::String::repeatedString ("Wide words\n", 10000);
+        case 14:    return juce::String::fromUTF8 ("../\xe2\x80\xae&\"\n\1");
         default:    return random.nextInt (300) - 20;
     }
 }

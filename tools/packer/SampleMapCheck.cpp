@@ -87,7 +87,7 @@ private:
         checkRange (sample, LoKey, HiKey);
         checkRange (sample, LoVel, HiVel);
 
-        for (const auto* name : { "Volume", "Pan", "Pitch", "SampleStart", "SampleEnd", "LoopStart", "LoopEnd" })
+        for (const auto* name : { "Volume", "Pan", "Pitch", "LowerVelocityXFade", "UpperVelocityXFade", "SampleStart", "SampleEnd", "SampleStartMod", "LoopStart", "LoopEnd", "LoopXFade" })
             if (const auto text = sample[name].toString(); text.isNotEmpty() && ! (text.containsAnyOf ("0123456789") && text.containsOnly ("0123456789.+-eE")))
                 tell (sample, name, juce::String (name) + " is a number, and not " + text.quoted());
 

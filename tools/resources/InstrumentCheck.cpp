@@ -53,18 +53,18 @@ private:
         checkKinds ("midi", "MIDI", "xml;musicxml;mxl");
         checkKinds ("help", "Markdown (.md)", "txt;htm;html;markdown");
         checkKinds ("fonts", "TTF or OTF", "woff;woff2;pfb;ttc");
+        checkKinds ("presets", "preset", "xml");
     }
 
     void checkKinds (const char* folder, const juce::String& rightOnes, const char* wrongOnes)
     {
-        for (const auto& file : instrument.getChildFile (folder).findChildFiles (juce::File::findFiles, true))
-            if (file.hasFileExtension (wrongOnes))
-                mistakes.add (file.getRelativePathFrom (instrument) + ": This is no " + rightOnes + " file");
+        for (const auto& file : listFiles (instrument.getChildFile (folder), wrongOnes))
+            mistakes.add (file.getRelativePathFrom (instrument) + ": This is no " + rightOnes + " file");
     }
 
     void checkWavetables()
     {
-        for (const auto& file : instrument.getChildFile ("audio").findChildFiles (juce::File::findFiles, true, "*.owt"))
+        for (const auto& file : listFiles (instrument.getChildFile ("audio"), "owt"))
         {
             juce::MemoryBlock data;
             checked::readFile (file, data);
@@ -121,7 +121,7 @@ private:
     {
         packer::SampleMapReader reader (instrument.getChildFile ("samples"));
 
-        for (const auto& file : maps.findChildFiles (juce::File::findFiles, true, "*.xml;*.XML"))
+        for (const auto& file : listFiles (maps, "xml"))
         {
             mapNames.add (file.getRelativePathFrom (maps).upToLastOccurrenceOf (".", false, false));
 

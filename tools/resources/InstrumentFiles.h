@@ -16,6 +16,9 @@ struct InstrumentTexts
 
 InstrumentTexts readInstrumentTexts (const juce::File& instrument);
 
+/** All files below a folder with one of the extensions, such as "wav;aif", in the same order on every machine. */
+juce::Array<juce::File> listFiles (const juce::File& folder, const char* extensions);
+
 /** Turns the readable files of an instrument into its resources, as MakeResources.cpp describes. Throws when one of them is
     wrong. */
 void makeResources (const juce::File& instrument, const InstrumentTexts&, const juce::File& targetFolder, const juce::File& maps);

@@ -63,7 +63,7 @@ public:
                 continue;
 
             if (! startsWith ("<!"))
-                return *next == '<' ? readElement (0) : fail ("An element is missing");
+                return *next == '<' ? readRoot() : fail ("An element is missing");
 
             next = std::strpbrk (next, "[>");       // of a DOCTYPE
 
@@ -146,6 +146,22 @@ private:
     }
 
     static juce::String toString (const char* from, const char* to) { return { juce::CharPointer_UTF8 (from), juce::CharPointer_UTF8 (to) }; }
+
+    /** What people have added behind the end would be left out without a word. */
+    Element readRoot()
+    {
+        auto root = readElement (0);
+
+        if (root == nullptr || ! notesLines)
+            return root;
+
+        skipSpace();
+
+        while (skipComment())
+            skipSpace();
+
+        return *next == 0 ? std::move (root) : fail ("<" + root->getTagName() + "> has ended before");
+    }
 
     Element readElement (int depth)
     {

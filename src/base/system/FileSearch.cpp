@@ -94,12 +94,16 @@ namespace
         }
 
     private:
-        /** Folders that link to each other can be reached on more ways than anybody could walk. Each is always found where it is. */
+        /** A link may lead to a whole disk, and folders that link to each other can be reached on more ways than anybody could walk. What lies in the root
+            itself is always found there. */
         bool mayEnter (const Place& place, int numLinks)
         {
             constexpr int mostLinks = 4;
-            return std::find (parents.begin(), parents.end(), place) == parents.end()
-                && (numLinks == 0 || (numLinks <= mostLinks && (! folders.contains (place) || ++numRepeated <= 300 + 4 * folders.size())));
+
+            if (std::find (parents.begin(), parents.end(), place) != parents.end() || numLinks > mostLinks)
+                return false;
+
+            return numLinks == 0 || (folders.contains (place) ? ++numRepeated <= 300 + 4 * folders.size() : ++numLinked <= mostLinkedFolders);
         }
 
         static Folder read (const juce::File& folder)
@@ -126,7 +130,7 @@ namespace
         const Function& function;
         std::vector<Place> parents;
         std::map<Place, Folder> folders;
-        size_t numRepeated = 0;
+        size_t numRepeated = 0, numLinked = 0;
     };
 
     bool search (const juce::File& root, const Search::Function& function)
@@ -144,7 +148,7 @@ bool forEachFolder (const juce::File& folder, const std::function<bool (const ju
 juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, const juce::String& wildcards)
 {
     if (! recursive)
-        return folder.findChildFiles (juce::File::findFiles, false, wildcards);
+        return folder.findChildFiles (juce::File::findFiles | juce::File::ignoreHiddenFiles, false, wildcards);
 
     const auto patterns = juce::StringArray::fromTokens (wildcards, ";,", {});
     juce::Array<juce::File> files;
@@ -152,7 +156,7 @@ juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, con
     search (folder, [&] (const juce::File& f, const auto& contents)
     {
         for (const auto& name : contents.files)
-            if (std::any_of (patterns.begin(), patterns.end(), [&] (auto& pattern) { return name.matchesWildcard (pattern.trim(), false); }))
+            if (! name.startsWithChar ('.') && std::any_of (patterns.begin(), patterns.end(), [&] (auto& pattern) { return name.matchesWildcard (pattern.trim(), false); }))
                 files.add (getFileIn (f, name));
 
         return true;

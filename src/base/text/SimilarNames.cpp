@@ -33,6 +33,9 @@ juce::String findSimilarName (const juce::String& name, const juce::StringArray&
 
     for (const auto& other : names)
     {
+        if (std::abs (name.length() - other.length()) >= distance)
+            continue;
+
         if (const auto d = getDistance (name, other); d < distance && d < other.length())
         {
             nearest = other;

@@ -27,6 +27,7 @@ TEST_CASE ("A search for files follows links, but neither in circles nor to what
     const auto root = test::testHome().getChildFile ("search"), elsewhere = test::testHome().getChildFile ("elsewhere"), linkToRoot = test::testHome().getChildFile ("link");
 
     root.getChildFile ("inner/a.wav").create();
+    root.getChildFile ("inner/._a.wav").create();       // macOS puts it there
     root.getChildFile ("b.aif").create();
     root.getChildFile ("c.txt").create();
     elsewhere.getChildFile ("d.wav").create();
@@ -69,4 +70,19 @@ TEST_CASE ("Folders that all link to each other are each found where they are")
 
     for (int i = 0; i < number; ++i)
         CHECK (found.contains (getFolder (i).getChildFile ("a.wav")));
+}
+
+TEST_CASE ("A link to a large folder elsewhere doesn't make a search long, nor keep it from what lies behind")
+{
+    const auto root = test::testHome().getChildFile ("pack"), disk = test::testHome().getChildFile ("disk");
+    REQUIRE (root.getChildFile ("own/a.wav").create());
+
+    for (size_t i = 0; i < mostLinkedFolders + 1000; ++i)
+        REQUIRE (disk.getChildFile (juce::String (i)).createDirectory());
+
+    REQUIRE (disk.createSymbolicLink (root.getChildFile ("disk"), true));
+    size_t number = 0;
+    forEachFolder (root, [&] (const juce::File&) { return ++number > 0; });
+    CHECK (number == mostLinkedFolders + 2);
+    CHECK (findFiles (root, true, "*.wav").size() == 1);
 }

@@ -1,5 +1,6 @@
 #include "ui/panels/midi/MidiFileDragAndDropper.h"
 #include "base/prompts/UserPrompt.h"
+#include "base/text/ShownText.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -121,7 +122,7 @@ void MidiFileDragAndDropper::dragSequence()
         g.fillAll (findColour (WidgetColourIds::backgroundColourId));
         g.setColour (findColour (WidgetColourIds::textColourId));
         g.setFont (getFont());
-        g.drawText (sequence != nullptr ? sequence->getId() : juce::String(), getLocalBounds(), juce::Justification::centred);
+        g.drawText (sequence != nullptr ? getShownPart (sequence->getId()) : juce::String(), getLocalBounds(), juce::Justification::centred);
         g.setColour (findColour (WidgetColourIds::bgColourId));
         g.drawRect (getLocalBounds(), 2);
     }
