@@ -90,6 +90,8 @@ constexpr Row rows[]
     { atStart,      "hear (bells); sampler.createSelection (\"c3\")[0].set (sampler.FileName, \"{PROJECT_FOLDER}g3.wav\");", "392 Hz", "262 Hz" },
     { atStart,      "r = sampler.getSoundProperty (sampler.FileName, 1);", "'{PROJECT_FOLDER}c4.wav'" },
 
+    { whilePlaying, "r = Engine.getPreloadProgress();", "0.0" },
+
     // Values
     { atStart,      "r = [0.9, 0.1, 0.5]; Engine.sortWithFunction (r, function (a, b) { return a - b; });", "[0.1 0.5 0.9]" }
 };

@@ -80,6 +80,12 @@ static void tellOfSilence (orva::FrontendProcessor& plugin)
         if (effect->getDisplayedFile().reference.isEmpty() && effect->getAttribute (orva::ConvolutionEffect::DryGain) <= -100.0f && ! effect->isBypassed())
             warn (*effect, "silences all that goes through it: it has no FileName, such as \"{PROJECT_FOLDER}room.wav\" for a file of audio/");
 
+    // Containers and groups leave out some chains
+    for (orva::Processor::Iterator<orva::ModulatorSynth> synths (plugin.getMainSynthChain()); auto* synth = synths.getNextProcessor();)
+        for (int i = 0; i < orva::ModulatorSynth::numInternalChains; ++i)
+            if (auto* chain = synth->getChildProcessor (i); synth->isChainDisabled (i) && chain->getNumChildProcessors() > 0)
+                warn (*chain->getChildProcessor (0), "does nothing there: " + synth->getId().quoted() + " doesn't use its " + chain->getId().quoted());
+
     const auto playsNotes = [] (orva::ModulatorSynth& synth)
     {
         return synth.getGroup() == nullptr && dynamic_cast<orva::ModulatorSynthChain*> (&synth) == nullptr

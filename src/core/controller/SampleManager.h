@@ -87,7 +87,13 @@ public:
     juce::String getPreloadMessage() const;
     void setPreloadMessage (const juce::String&);
     double getPreloadProgress() const noexcept          { return preloadJob.getProgress(); }
-    void setPreloadProgress (double progress) noexcept  { preloadJob.setProgress (progress); }
+
+    /** Counts only for the work of that thread, which ends with 0: whoever loads by himself holds everybody up until he has done. */
+    void setPreloadProgress (double progress) noexcept
+    {
+        if (preloading)
+            preloadJob.setProgress (progress);
+    }
 
     /** Message thread. */
     void addPreloadListener (PreloadListener* l)        { preloadListeners.add (l); }

@@ -184,6 +184,7 @@ public:
     ModulatorSynth* getGroup() const noexcept               { return parentGroup; }
     void setGroup (ModulatorSynth* newGroup) noexcept       { parentGroup = newGroup; }
     void setChainDisabled (InternalChain, bool shouldBeDisabled) noexcept;
+    bool isChainDisabled (int internalChain) const noexcept { return disabledChains[static_cast<size_t> (internalChain)]; }
 
     /** True when voices only start, and go on, with an envelope in the gain chain. */
     bool needsGainEnvelope() const noexcept                 { return requireGainEnvelope; }

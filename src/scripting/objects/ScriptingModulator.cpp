@@ -1,7 +1,6 @@
 #include "scripting/objects/ScriptingModulator.h"
 #include "core/data/LookupTableProcessor.h"
-#include "core/modulation/Modulator.h"
-#include "core/modulation/Modulation.h"
+#include "core/modulation/ModulatorChain.h"
 #include "scripting/objects/ScriptingTableProcessor.h"
 
 namespace orva::ScriptingObjects
@@ -48,6 +47,9 @@ void ScriptingModulator::setIntensity (float newValue)
 {
     if (! objectExists() || ! std::isfinite (newValue))
         return;
+
+    if (dynamic_cast<const ModulatorChain*> (getModule()) != nullptr)
+        reportObjectError ([this] { return getModule()->getId() + " holds modulators, which have an intensity each"; });
 
     const auto isPitch = modulation->getMode() == Modulation::PitchMode;
     const auto minimum = modulation->getMode() == Modulation::GainMode ? 0.0f : -1.0f;

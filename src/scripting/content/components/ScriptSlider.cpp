@@ -226,7 +226,12 @@ bool ScriptSlider::hasMiddle() const
 {
     const auto middle = getNumber (Index::middlePosition);
     const auto travel = getTravel();
-    return travel.interval > 0.0 && travel.start < travel.end && ((travel.start < middle && middle < travel.end) || (middle != noMiddle && ! isMiddleChosen));
+    const auto isThere = travel.interval > 0.0 && travel.start < travel.end && ((travel.start < middle && middle < travel.end) || (middle != noMiddle && ! isMiddleChosen));
+
+    if (! isThere)
+        reportObjectError ([] { return "Only a knob with a middle has normalized values: call setMidPoint() first"; });
+
+    return isThere;
 }
 
 void ScriptSlider::setValueNormalized (double normalizedValue)

@@ -131,10 +131,16 @@ namespace
         return false;
     }
 
+    bool hasText (const juce::var& array)
+    {
+        const auto elements = isArray (array) ? SharedArray (array).copy() : juce::Array<juce::var>();
+        return std::any_of (elements.begin(), elements.end(), [] (auto& element) { return isString (element); });
+    }
+
     juce::var sort (Args a)
     {
-        if (a.numArguments > 0)
-            ScriptComplaint::add ([] { return "sort() takes no function: it sorts numbers from the lowest to the highest. Engine.sortWithFunction (array, function) does"; });
+        if (a.numArguments > 0 || (ScriptComplaint::isListening() && hasText (a.thisObject)))
+            ScriptComplaint::add ([] { return "sort() only sorts numbers, from the lowest to the highest: use Engine.sortWithFunction (array, function)"; });
 
         if (isCalledOnArray (a))
             SharedArray (a.thisObject).change ([] (auto& elements) { std::stable_sort (elements.begin(), elements.end(), isLess); });

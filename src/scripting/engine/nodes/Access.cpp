@@ -137,6 +137,9 @@ const juce::var& ArraySubscript::evaluate (Scope& scope, Value& newValue)
         return newValue.get();
     }
 
+    if (isString (target) && ScriptComplaint::isListening())
+        scope.root.reportOnce (location, "A text has no [...]: write text.charAt (index)", true);
+
     return newValue.setUndefined();
 }
 

@@ -77,7 +77,7 @@ StatementResult ForInStatement::perform (Scope& scope, juce::var* returnedValue)
     return StatementResult::normal;
 }
 
-ForInRun* LoopStatement::IteratorName::findRun (Scope& scope) const noexcept
+ForInRun* LoopStatement::IteratorName::findRun (const Scope& scope) const noexcept
 {
     auto* run = scope.currentLoop;
 
@@ -85,6 +85,12 @@ ForInRun* LoopStatement::IteratorName::findRun (Scope& scope) const noexcept
         run = run->outer;
 
     return run;
+}
+
+bool LoopStatement::IteratorName::isElementOf (const Scope& scope, const juce::var& array) const noexcept
+{
+    const auto* run = findRun (scope);
+    return run != nullptr && bitsOf (run->object).object == bitsOf (array).object;
 }
 
 const juce::var& LoopStatement::IteratorName::evaluate (Scope& scope, Value& newValue)

@@ -77,8 +77,10 @@ public:
     const juce::var& evaluate (Scope&, Value& newValue) override;
     void assign (Scope&, const juce::var&) override;
 
+    bool isElementOf (const Scope&, const juce::var& array) const noexcept;
+
 private:
-    ForInRun* findRun (Scope&) const noexcept;
+    ForInRun* findRun (const Scope&) const noexcept;
 
     const juce::Identifier name;
 };

@@ -2,6 +2,7 @@
 
 #include <span>
 #include "scripting/engine/nodes/Operators.h"
+#include "scripting/engine/parse/JavaScriptCheck.h"
 
 namespace orva::script
 {
@@ -44,7 +45,7 @@ namespace operators
     // The operators of one list bind equally tightly, from left to right.
     inline constexpr OperatorType logic[] =
     {
-        type<LogicalAndOp> (logicalAnd), type<LogicalOrOp> (logicalOr),
+        { logicalAnd, JavaScriptCheck::makeAnd }, { logicalOr, JavaScriptCheck::makeOr },
         type<BitwiseAndOp> (bitwiseAnd), type<BitwiseOrOp> (bitwiseOr), type<BitwiseXorOp> (bitwiseXor)
     };
 
@@ -57,12 +58,12 @@ namespace operators
 
     inline constexpr OperatorType shifts[]   = { type<LeftShiftOp> (leftShift), type<RightShiftOp> (rightShift), type<RightShiftUnsignedOp> (rightShiftUnsigned) };
     inline constexpr OperatorType sums[]     = { type<AdditionOp> (plus), type<SubtractionOp> (minus) };
-    inline constexpr OperatorType products[] = { type<MultiplyOp> (times), type<DivideOp> (divide), type<ModuloOp> (modulo) };
+    inline constexpr OperatorType products[] = { type<MultiplyOp> (times), type<DivideOp> (divide), { modulo, JavaScriptCheck::makeModulo } };
 
     inline constexpr OperatorType inPlace[] =
     {
         type<AdditionOp> (plusEquals), type<SubtractionOp> (minusEquals), type<MultiplyOp> (timesEquals), type<DivideOp> (divideEquals),
-        type<ModuloOp> (moduloEquals), type<LeftShiftOp> (leftShiftEquals), type<RightShiftOp> (rightShiftEquals),
+        { moduloEquals, JavaScriptCheck::makeModulo }, type<LeftShiftOp> (leftShiftEquals), type<RightShiftOp> (rightShiftEquals),
         type<BitwiseAndOp> (andEquals), type<BitwiseOrOp> (orEquals), type<BitwiseXorOp> (xorEquals)
     };
 }

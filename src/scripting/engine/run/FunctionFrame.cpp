@@ -97,16 +97,6 @@ juce::var* FunctionFrame::find (const juce::Identifier& name) noexcept
     return getProperties().isEmpty() ? nullptr : getProperties().getVarPointer (name);
 }
 
-bool FunctionFrame::isWithin (const FunctionFrame& other) const noexcept
-{
-    auto* around = layout->outer.get();
-
-    while (around != nullptr && around != other.layout.get())
-        around = around->outer.get();
-
-    return around != nullptr;
-}
-
 //==============================================================================
 bool FunctionFrame::isOpen() const noexcept
 {

@@ -26,8 +26,8 @@ struct FrameLayout : public juce::ReferenceCountedObject
 
     const std::vector<juce::Identifier>& getNames() const noexcept  { return names; }
 
-    /** That of the function in whose code this one stands, or null. */
-    Ptr outer;
+    /** While the function is parsed: that of the one in whose code it stands, or null. */
+    const FrameLayout* outer = nullptr;
 
 private:
     std::vector<juce::Identifier> names;
@@ -65,9 +65,6 @@ public:
 
     /** Whether a variable that was found here is one that the function itself declares. */
     bool isOwn (const juce::var& v) const noexcept      { return &bitsOf (v) >= values.data() && &bitsOf (v) < values.data() + values.size(); }
-
-    /** Whether the function stands in the code of the other one. */
-    bool isWithin (const FunctionFrame& other) const noexcept;
 
     //==============================================================================
     bool hasProperty (const juce::Identifier&) const override;
