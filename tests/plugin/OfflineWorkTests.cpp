@@ -10,6 +10,7 @@
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "modules/midi/MidiPlayer.h"
+#include "tests/core/EventRecorder.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/support/Messages.h"
 #include "tests/support/player/RunLength.h"
@@ -254,6 +255,32 @@ TEST_CASE ("offline: a host that doesn't say that it exports loses no note, eith
 
     host.defer ([] { juce::Thread::sleep (100); });
     CHECK (host.render (60).getMagnitude (0, 512) > 0.01f);
+}
+
+TEST_CASE ("offline: what a note has loaded silences none that follows it, also in the same long block")
+{
+    struct Loader : EventRecorder
+    {
+        using EventRecorder::EventRecorder;
+
+        void processEvent (OrvaEvent& event) override
+        {
+            if (event.isNoteOn() && event.getNoteNumber() == 50)
+                getMainController()->getKillStateHandler().deferToThread (this, [] (Processor*) { return SafeFunctionCall::Status::OK; }, KillStateHandler::TargetThread::SampleLoadingThread);
+        }
+    };
+
+    constexpr int longBlock = 8192;
+    OfflineHost host;
+    host.instrument->getMainSynthChain()->getMidiProcessorChain().getHandler()->add (std::make_unique<Loader> (host.instrument.get()), nullptr);
+    host.instrument->prepareToPlay (44100.0, longBlock);
+
+    juce::AudioBuffer<float> block (host.instrument->getTotalNumOutputChannels(), longBlock);
+    juce::MidiBuffer midi;
+    midi.addEvent (juce::MidiMessage::noteOn (1, 50, 1.0f), 100);
+    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 4000);
+    host.instrument->processBlock (block, midi);
+    CHECK (block.getMagnitude (0, 4100, 4000) > 0.01f);
 }
 
 TEST_CASE ("offline: what was recorded is there for the next block")

@@ -8,7 +8,10 @@ namespace orva
 
 HostBlockAdapter::HostBlockAdapter (MainController& c) : HostBlockAdapter (c, hostNeedsFixedBlocks()) {}
 
-HostBlockAdapter::HostBlockAdapter (MainController& c, bool rendersFixedBlocks) : controller (c), usesFixedBlocks (rendersFixedBlocks) {}
+HostBlockAdapter::HostBlockAdapter (MainController& c, bool rendersFixedBlocks)
+    : renderPart ([&c] (auto& audio, auto& midi, int offset) { c.renderBlock (audio, midi, offset); }), controller (c), usesFixedBlocks (rendersFixedBlocks)
+{
+}
 
 bool HostBlockAdapter::hostNeedsFixedBlocks()
 {
@@ -62,7 +65,7 @@ void HostBlockAdapter::processInSlices (juce::AudioBuffer<float>& audio, juce::M
 
     if (sliceSize <= 0 || (numSamples <= sliceSize && findEndOfSlice (midi, 0, numSamples) == numSamples))
     {
-        controller.renderBlock (audio, midi);   // silent when unprepared
+        renderPart (audio, midi, 0);   // silent when unprepared
         gridPosition = (gridPosition + numSamples) % controllerGrid;
         return;
     }
@@ -74,7 +77,7 @@ void HostBlockAdapter::processInSlices (juce::AudioBuffer<float>& audio, juce::M
 
         workMidi.clear();
         workMidi.addEvents (midi, start, length, -start);
-        controller.renderBlock (slice, workMidi, start);
+        renderPart (slice, workMidi, start);
     }
 
     gridPosition = (gridPosition + numSamples) % controllerGrid;
@@ -140,7 +143,7 @@ void HostBlockAdapter::renderFixedBlock (int offsetInHostBlock)
     laterMidi.addEvents (gatheredMidi, fixedBlockSize, -1, -fixedBlockSize);
     gatheredMidi.swapWith (laterMidi);
 
-    controller.renderBlock (workBuffer, workMidi, offsetInHostBlock);
+    renderPart (workBuffer, workMidi, offsetInHostBlock);
 
     const auto ringSize = ready.getNumSamples();
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <juce_audio_basics/juce_audio_basics.h>
 
 namespace orva
@@ -23,6 +24,9 @@ public:
 
     /** Audio thread: takes blocks of any length. */
     void processHostBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&);
+
+    /** Renders a part of the host's block. The plug-in does so in its own way. */
+    std::function<void (juce::AudioBuffer<float>&, juce::MidiBuffer&, int offsetInHostBlock)> renderPart;
 
     /** The size of the blocks that are always the same, which is also the latency; 0 for most hosts. */
     int getFixedBlockSize() const noexcept    { return fixedBlockSize; }

@@ -243,17 +243,14 @@ void FilterBank::setDisplayVoice (int voiceIndex) noexcept
 
 juce::IIRCoefficients FilterBank::getDisplayCoefficients() const
 {
-    FilterShape::Function* shape = nullptr;
-
-    const auto shown = [&]() -> FilterSettings
+    const auto [shape, shown] = [this]
     {
         const juce::SpinLock::ScopedLockType sl (lock);
+        const auto& next = hasNextBank ? nextBank : bank;
 
-        if (const auto& next = hasNextBank ? nextBank : bank)
-            shape = next->shape;
-
-        return { settings.sampleRate >= 1.0 ? settings.sampleRate : 44100.0, limitFrequency (settings.frequency * displayFrequencyModulation), limitQ (settings.q),
-                 settings.gain * displayGainModulation, lastSubMode };
+        return std::pair (next != nullptr ? next->shape : nullptr,
+                          FilterSettings { settings.sampleRate >= 1.0 ? settings.sampleRate : 44100.0, limitFrequency (settings.frequency * displayFrequencyModulation),
+                                           limitQ (settings.q), settings.gain * displayGainModulation, lastSubMode });
     }();
 
     return shape != nullptr ? shape (shown) : juce::IIRCoefficients();

@@ -72,9 +72,9 @@ public:
         return isOther;
     }
 
-    void setFrequency (double hertz) noexcept   { frequency.set (limitFrequency (hertz)); isTurned = true; }
-    void setQ (double newQ) noexcept            { q.set (limitQ (newQ)); isTurned = true; }
-    void setGain (double factor) noexcept       { gain.set (limitGain (factor)); isTurned = true; }
+    void setFrequency (double hertz) noexcept   { frequency.set (limitFrequency (hertz)); }
+    void setQ (double newQ) noexcept            { q.set (limitQ (newQ)); }
+    void setGain (double factor) noexcept       { gain.set (limitGain (factor)); }
 
     /** Forgets what sounded and ends all glides. */
     void reset() noexcept
@@ -83,7 +83,6 @@ public:
             value->jump();
 
         framesUntilStep = 0;
-        isTurned = true;
 
         if constexpr (! requires { T::keepsState; })
             states.fill ({});
@@ -107,22 +106,38 @@ public:
 
     void processBlock (FilterRenderData& data) noexcept
     {
-        process (data.audio.getArrayOfWritePointers(), data.audio.getNumChannels(), data.startSample, data.startSample + data.numSamples, [&]
-        {
-            refresh (data.bipolarDelta * 20000.0 + frequency.getCurrent() * data.frequencyModulation,
-                     q.getCurrent() * data.qModulation,
-                     gain.getCurrent() * data.gainModulation);
-        });
+        process (data.audio.getArrayOfWritePointers(), data.audio.getNumChannels(), data.startSample, data.startSample + data.numSamples,
+                 data.frequencyModulation, data.bipolarDelta * 20000.0, data.qModulation, data.gainModulation);
     }
 
-    /** The same without modulation. */
-    void process (float* const* channels, int numAvailable, int start, int end) noexcept
+    void process (float* const* channels, int numAvailable, int start, int end,
+                  double frequencyFactor = 1.0, double addedHertz = 0.0, double qFactor = 1.0, double gainFactor = 1.0) noexcept
     {
-        process (channels, numAvailable, start, end, [this]
+        numAvailable = std::min (numAvailable, maxNumChannels);
+
+        if (numAvailable != numChannels)
         {
-            if (std::exchange (isTurned, false) || dirty)
-                refresh (frequency.getCurrent(), q.getCurrent(), gain.getCurrent());
-        });
+            numChannels = numAvailable;
+            reset();
+        }
+
+        while (start < end)
+        {
+            // A glide takes its steps in time, however short the blocks are.
+            if (framesUntilStep == 0 && isGliding())
+            {
+                for (auto* value : { &frequency, &q, &gain })
+                    value->smoother.getNextValue();
+
+                framesUntilStep = framesPerRefresh;
+            }
+
+            refresh (addedHertz + frequency.getCurrent() * frequencyFactor, q.getCurrent() * qFactor, gain.getCurrent() * gainFactor);
+            const auto next = framesUntilStep > 0 ? std::min (start + framesUntilStep, end) : end;
+            framesUntilStep = std::max (0, framesUntilStep - (next - start));
+            filter (channels, start, next);
+            start = next;
+        }
     }
 
     /** The curve of a mode for the values last set, without modulation. */
@@ -157,37 +172,6 @@ private:
     }
 
     static constexpr bool movesWithFrames = requires (T& t) { t.nextFrame(); };
-
-    template <typename Refresh>
-    void process (float* const* channels, int numAvailable, int start, int end, Refresh updateCoefficients) noexcept
-    {
-        numAvailable = std::min (numAvailable, maxNumChannels);
-
-        if (numAvailable != numChannels)
-        {
-            numChannels = numAvailable;
-            reset();
-        }
-
-        while (start < end)
-        {
-            // A glide takes its steps in time, however short the blocks are.
-            if (framesUntilStep == 0 && isGliding())
-            {
-                for (auto* value : { &frequency, &q, &gain })
-                    value->smoother.getNextValue();
-
-                framesUntilStep = framesPerRefresh;
-                isTurned = true;
-            }
-
-            updateCoefficients();
-            const auto next = framesUntilStep > 0 ? std::min (start + framesUntilStep, end) : end;
-            framesUntilStep = std::max (0, framesUntilStep - (next - start));
-            filter (channels, start, next);
-            start = next;
-        }
-    }
 
     void restart() noexcept
     {
@@ -288,7 +272,7 @@ private:
     SmoothedSetting frequency { 1000.0 }, q { 1.0 }, gain { 1.0 };
 
     FilterSettings settings; ///< those that the coefficients were computed from
-    bool dirty = true, isTurned = true;     // whether the coefficients, or maybe only the settings, are others now
+    bool dirty = true;
     int framesPerRefresh = 16, framesUntilStep = 0;
     int numChannels = 2;
 };

@@ -234,6 +234,12 @@ void ConvolutionEffect::prepareToPlay (double newSampleRate, int samplesPerBlock
 
     if (! loadingThread->isThreadRunning())
         loadingThread->startThread (juce::Thread::Priority::normal);
+
+    // Some hosts export at once without saying so, and are through the first notes within moments.
+    constexpr int longestWait = 250;
+
+    for (int i = 0; i < longestWait && loadingThread->isBusy(); ++i)
+        juce::Thread::sleep (1);
 }
 
 void ConvolutionEffect::updatePredelay() noexcept

@@ -151,21 +151,28 @@ TEST_CASE ("Convolution: a room that a host chooses while it plays is loaded on 
 
 TEST_CASE ("Convolution: a render that is faster than real time has the room from the start")
 {
-    Room room;
-    room.get().getMainController()->setNonRealtime (true);
-    room.get().setLoadedFile (writeRoom ("offline.wav", 48000.0));
-
-    juce::AudioBuffer<float> audio (2, 512);
-
-    for (int i = 0; i < 4; ++i)
+    for (const auto isDeclared : { true, false })
     {
-        for (int c = 0; c < 2; ++c)
-            juce::FloatVectorOperations::fill (audio.getWritePointer (c), 1.0f, 512);
+        CAPTURE (isDeclared);
+        Room room;
+        room.get().getMainController()->setNonRealtime (isDeclared);
+        room.get().setLoadedFile (writeRoom ("offline.wav", 48000.0));
 
-        room.effect->renderMasterBuffer (audio);
+        if (! isDeclared)
+            room.get().prepareToPlay (44100.0, 512);
+
+        juce::AudioBuffer<float> audio (2, 512);
+
+        for (int i = 0; i < 4; ++i)
+        {
+            for (int c = 0; c < 2; ++c)
+                juce::FloatVectorOperations::fill (audio.getWritePointer (c), 1.0f, 512);
+
+            room.effect->renderMasterBuffer (audio);
+        }
+
+        CHECK (audio.getSample (0, 511) == doctest::Approx (0.5).epsilon (0.05));
     }
-
-    CHECK (audio.getSample (0, 511) == doctest::Approx (0.5).epsilon (0.05));
 }
 
 TEST_CASE ("Convolution: switched off while it rests and on again during a note, it sounds on")
