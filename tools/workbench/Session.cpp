@@ -41,7 +41,6 @@ void Session::begin()
 {
     isWanted = false;
     dropNext();
-    numGraphEdits = instrument.countUnsavedGraphEdits();
     texts = {};
     texts.areBeingEdited = true;
 
@@ -99,7 +98,7 @@ void Session::finish()
         return dropNext();
     }
 
-    if (instrument.countUnsavedGraphEdits() != numGraphEdits)
+    if (instrument.hasNewerTexts())
         return begin();
 
     values->endRecordings();

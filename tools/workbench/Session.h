@@ -42,6 +42,5 @@ private:
     std::unique_ptr<orva::InstanceValues> nextValues;       // none when a script has a mistake
     juce::String mistakes;
 
-    int numGraphEdits = 0;      // when the texts were read
     bool isWanted = false;
 };
