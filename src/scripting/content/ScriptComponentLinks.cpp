@@ -294,7 +294,14 @@ bool ScriptComponent::sendToModule (float value)
     if (module == nullptr || current->parameterIndex == -1)
         return false;
 
-    ApiHelpers::setModuleValue (*module, current->parameterIndex, FloatSanitizers::sanitizeValue (value));     // scripts may divide by 0
+    // The module may be a script whose control turns this one.
+    constexpr int mostTurns = 8;
+    static thread_local int numTurns = 0;
+    const juce::ScopedValueSetter<int> turning (numTurns, numTurns + 1);
+
+    if (numTurns <= mostTurns)
+        ApiHelpers::setModuleValue (*module, current->parameterIndex, FloatSanitizers::sanitizeValue (value));     // scripts may divide by 0
+
     return true;
 }
 

@@ -198,6 +198,21 @@ TEST_CASE ("Controls turn macros and modules")
     CHECK_FALSE (knob.sendToModule (1.0f));
 }
 
+TEST_CASE ("Controls that turn each other come to an end")
+{
+    OpenInterface instance;
+    auto &first = instance.add<ScriptSlider> ("First"), &second = instance.add<ScriptSlider> ("Second");
+
+    for (auto& [control, target] : { std::pair (&first, "Second"), std::pair (&second, "First") })
+    {
+        set (*control, "processorId", instance.script.getId());
+        set (*control, "parameterId", target);
+    }
+
+    CHECK (first.sendToModule (0.5f));
+    CHECK (static_cast<double> (second.getValue()) == 0.5);
+}
+
 TEST_CASE ("Controls that turn each other's macros come to an end, and the last movement counts")
 {
     OpenInterface instance;

@@ -14,6 +14,7 @@
 #include "modules/effects/CurveEq.h"
 #include "modules/midi/MidiPlayer.h"
 #include "modules/modulators/AhdsrEnvelope.h"
+#include "scripting/engine/run/DeepValues.h"
 #include "scripting/graphics/ApiHelpers.h"
 
 namespace orva::PanelChecks
@@ -73,11 +74,8 @@ static void checkModule (const juce::String& type, const juce::String& id, Proce
         ScriptComplaint::add ([&] { return type + " can't show " + id.quoted() + ", which is a " + module->getName(); });
 }
 
-void check (const juce::var& description, MainController& controller, juce::String type)
+static void checkPanel (const juce::var& description, MainController& controller, juce::String type)
 {
-    if (! ScriptComplaint::isListening())
-        return;
-
     if (description.getDynamicObject() == nullptr)
         return ScriptComplaint::add ([] { return juce::String ("A panel is described by an object, such as { \"Type\": \"Keyboard\" }"); });
 
@@ -120,11 +118,17 @@ void check (const juce::var& description, MainController& controller, juce::Stri
         ScriptComplaint::add ([&] { return type + " shows a module, and nothing without its \"ProcessorId\""; });
 
     if (members["PopoutData"].getDynamicObject() != nullptr)
-        check (members["PopoutData"], controller);
+        checkPanel (members["PopoutData"], controller, {});
 
     if (members["Content"].isArray())
         for (const auto& child : SharedArray (members["Content"]).copy())
-            check (child, controller);
+            checkPanel (child, controller, {});
+}
+
+void check (const juce::var& description, MainController& controller, const juce::String& type)
+{
+    if (ScriptComplaint::isListening())
+        checkPanel (script::cloneDeeply (description), controller, type);       // which tells the script of an object that contains itself
 }
 
 } // namespace orva::PanelChecks

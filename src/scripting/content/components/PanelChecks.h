@@ -14,7 +14,7 @@ namespace PanelChecks
     bool canShow (const juce::String& type, const Processor&);
 
     /** Complains about mistakes in the description of a panel, and of those within it. One without a type only changes a panel of the given one. */
-    void check (const juce::var& description, MainController&, juce::String type = {});
+    void check (const juce::var& description, MainController&, const juce::String& type = {});
 }
 
 } // namespace orva
