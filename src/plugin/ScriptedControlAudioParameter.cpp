@@ -65,12 +65,15 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
     switch (type)
     {
         case Type::slider:
+        {
+            const auto& slider = dynamic_cast<const ScriptingApi::ScriptSlider&> (control);
             range.interval = static_cast<float> (getNumber ("stepSize"));
-            range.skew = static_cast<float> (dynamic_cast<const ScriptingApi::ScriptSlider&> (control).getTravel().skew);
-            suffix = getProperty (control, "suffix").toString().trim();     // hosts put a blank before it
-            textFactor = getProperty (control, "mode").toString() == "NormalizedPercentage" ? 100.0f : 1.0f;
-            isNoteLength = getProperty (control, "mode").toString() == "TempoSync";
+            range.skew = static_cast<float> (slider.getTravel().skew);
+            suffix = slider.getSuffix().trim();     // hosts put a blank before it
+            textFactor = slider.getMode() == SliderMode::NormalizedPercentage ? 100.0f : 1.0f;
+            isNoteLength = slider.getMode() == SliderMode::TempoSync;
             break;
+        }
 
         case Type::button:
             range.interval = 1.0f;
@@ -245,15 +248,15 @@ int ScriptedControlAudioParameter::getNumSteps() const
 juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int) const
 {
     const auto position = juce::jlimit (0.0f, 1.0f, normalisedValue);
-    const auto value = isRangeEmpty() ? range.start : range.convertFrom0to1 (position);
+    const auto value = isRangeEmpty() ? range.start : range.snapToLegalValue (range.convertFrom0to1 (position));     // which the control gets
 
     switch (type)
     {
         case Type::slider:      return isNoteLength ? juce::String (TempoSyncTable::getEntry (juce::roundToInt (value)).name)
                                                     : juce::String (value * textFactor, range.interval * textFactor < 0.05f ? 2 : 1);
         case Type::button:      return position > 0.5f ? "On" : "Off";
-        case Type::comboBox:    return items[juce::jmin (items.size() - 1, static_cast<int> (static_cast<float> (items.size()) * position))];
-        case Type::panel:       return juce::String (static_cast<int> (range.snapToLegalValue (value)));     // 53 of 100 comes as 52.999996
+        case Type::comboBox:    return items[juce::roundToInt (value) - 1];
+        case Type::panel:       return juce::String (static_cast<int> (value));
         case Type::other:       break;
     }
 

@@ -67,6 +67,33 @@ TEST_CASE ("controls of the interface are parameters of the host, with its names
     CHECK (time.getValueForText ("1/8D") == doctest::Approx (7.0 / 18.0));
 }
 
+TEST_CASE ("the host shows the value that the control gets, with the unit that stands on screen")
+{
+    const struct { const char* setup; float position; const char *text, *unit, *onScreen; } cases[]
+    {
+        { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Discrete'); c.set ('max', 12); c.set ('suffix', ' st');",   0.55f, "7.0", "st", "7 st" },
+        { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Time'); c.setRange (0, 8, 0.1); c.set ('suffix', ' s');",   1.0f,  "8.0", "s", "8.0 s" },
+        { "c = Content.addKnob ('C', 0, 0); c.setRange (-60, 0, 0.1); c.set ('mode', 'Decibel');",                      0.0f,  "-60.0", "dB", "-60.0 dB" },
+        { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Pan');",                                                    0.65f, "30.0", "", "30R" },
+        { "c = Content.addComboBox ('C', 0, 0); c.set ('items', 'One\nTwo\nThree');",                                 0.3f,  "Two", "", "Two" }
+    };
+
+    for (const auto& c : cases)
+    {
+        CAPTURE (c.setup);
+        ScriptedPlugin plugin ("var c; " + juce::String (c.setup) + "c.set ('isPluginParameter', true);");
+        auto& parameter = plugin.get (0);
+        parameter.setValue (c.position);
+        CHECK (parameter.getText (c.position, 100) == c.text);
+        CHECK (parameter.getLabel() == c.unit);
+
+        ScriptContentComponent interface (&plugin.module);
+        auto* widget = interface.findWidget ("C");
+        auto* slider = dynamic_cast<OvSlider*> (widget);
+        CHECK ((slider != nullptr ? slider->getTextFromValue (slider->getValue()) : dynamic_cast<juce::ComboBox&> (*widget).getText()) == c.onScreen);
+    }
+}
+
 TEST_CASE ("a value stands at the same place on screen and for the host")
 {
     const struct { const char* setup; double value, position; } cases[]

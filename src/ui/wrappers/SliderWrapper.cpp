@@ -132,8 +132,7 @@ void SliderWrapper::updateRange()
 
     slider.setMode (mode, min, max, middle, step);
 
-    if (mode == SliderMode::Linear && slider.getTextValueSuffix() != getProperty (Index::suffix).toString())
-        slider.setTextValueSuffix (getProperty (Index::suffix).toString());
+    slider.setTextValueSuffix (control.getSuffix());
 
     if (const auto value = getNumber (PropertyIndex::defaultValue); mode != SliderMode::TempoSync && value >= min && value <= max)
         slider.setDoubleClickReturnValue (true, value, juce::ModifierKeys::altModifier);

@@ -221,6 +221,15 @@ juce::NormalisableRange<double> ScriptSlider::getTravel() const
     return travel;
 }
 
+juce::String ScriptSlider::getSuffix() const
+{
+    if (mode == SliderMode::Pan)
+        return {};
+
+    const auto unit = getSliderSuffix (mode, 0.0f);
+    return unit.isEmpty() || getProperties().isScripted (Index::suffix) ? getPropertyByIndex (Index::suffix).toString() : unit;
+}
+
 /** Modes without a middle ignore its position. */
 bool ScriptSlider::hasMiddle() const
 {

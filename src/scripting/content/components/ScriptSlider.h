@@ -43,6 +43,9 @@ public:
 
     SliderMode getMode() const noexcept                     { return mode; }
 
+    /** The unit behind the value: that of the mode, unless the script has set another one. Empty for a panorama, which has two. */
+    juce::String getSuffix() const;
+
     /** Where a value stands: for the screen, hosts, scripts and learned controllers. The range is as the script has set it, so it may be empty. */
     juce::NormalisableRange<double> getTravel() const;
 
