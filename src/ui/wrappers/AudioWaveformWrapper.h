@@ -7,8 +7,10 @@
 namespace orva
 {
 
+class ModulatorSampler;
+
 /** Shows the audio that a script's waveform is connected to: the sounds of a sampler, an audio file of a script, or the file of a
-    module that plays one. Which of them it is, is decided when the interface is built. */
+    module that plays one. */
 class AudioWaveformWrapper : public ScriptCreatedComponentWrapper
 {
 public:
@@ -21,9 +23,12 @@ public:
 
 private:
     AudioDisplayComponent& createDisplay();
+    void updateSource();
     void updateColours();
 
     Control& control;
+    ModulatorSampler* const shownSampler;                               // or
+    const ScriptingObjects::ScriptAudioFile::Ptr shownFile;             // or the file of any player
     AudioDisplayComponent& display;
 };
 

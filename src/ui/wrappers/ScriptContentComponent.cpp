@@ -170,7 +170,6 @@ void ScriptContentComponent::rebuild()
         content->addRebuildListener (this);
     }
 
-    valuePopupData = content->getValuePopupData();
     controls.emplace (content->getComponents());
     const juce::ScopedValueSetter<bool> building (isBuilding, true);
 

@@ -43,7 +43,10 @@ public:
     juce::Component* findNextWidget (int controlIndex, const juce::Component& parent) const;
 
     /** The script's look of value popups; void for the default. */
-    const juce::var& getValuePopupData() const noexcept     { return valuePopupData; }
+    juce::var getValuePopupData() const                     { return content->getValuePopupData(); }
+
+    /** Makes all widgets anew: for a control that needs one of another kind. */
+    void rebuildSoon()                                      { triggerAsyncUpdate(); }
 
     /** Brings place, parent, visibility and value of all widgets in line with their controls. */
     void updateContent();
@@ -70,7 +73,7 @@ private:
 
     void changeListenerCallback (SafeChangeBroadcaster*) override;
     void scriptWasCompiled (JavascriptProcessor*) override;
-    void contentWasRebuilt() override                       { triggerAsyncUpdate(); }
+    void contentWasRebuilt() override                       { rebuildSoon(); }
     void handleAsyncUpdate() override                       { rebuild(); }
     void processorDeleted (Processor*) override;
     void selectionChanged (ControlSelection&) override;
@@ -82,7 +85,6 @@ private:
     std::optional<ScriptingApi::Content::ComponentList> controls;
     std::vector<std::unique_ptr<ScriptCreatedComponentWrapper>> wrappers;       // one for each of the controls
     bool isBuilding = false;
-    juce::var valuePopupData;
     bool isCovered = false;
     std::vector<juce::Component::SafePointer<juce::Component>> framedWidgets;      // of the controls that were selected last
     std::unique_ptr<ModalOverlay> modalOverlay;     // while a popup is shown

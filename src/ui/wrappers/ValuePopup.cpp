@@ -1,5 +1,6 @@
 #include "ui/wrappers/ValuePopup.h"
 #include "core/controller/MainController.h"
+#include "scripting/graphics/ApiHelpers.h"
 #include "ui/wrappers/ControlFont.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 
@@ -10,7 +11,7 @@ ValuePopupStyle::ValuePopupStyle (const FontRegistry& fonts, const juce::var& ob
 {
     const auto get = [&object] (const char* key, const juce::var& defaultValue) { return object.getProperty (key, defaultValue); };
     const auto getNumber = [&] (const char* key, double defaultValue) { return juce::jlimit (0.0, 1000.0, (double) get (key, defaultValue)); };
-    const auto getColour = [&] (const char* key, juce::int64 defaultValue) { return juce::Colour ((juce::uint32) (juce::int64) get (key, defaultValue)); };
+    const auto getColour = [&] (const char* key, juce::int64 defaultValue) { return ApiHelpers::colourFromVar (get (key, defaultValue)); };
 
     font = getControlFont (fonts, get ("fontName", "Default").toString(), {}, (float) getNumber ("fontSize", 14.0));
     borderSize = (float) getNumber ("borderSize", 2.0);

@@ -15,8 +15,8 @@ public:
     explicit ColumnListBoxModel (ViewportWrapper& w) : wrapper (w) {}
 
     int getNumRows() override                                               { return items.size(); }
-    void listBoxItemClicked (int row, const juce::MouseEvent&) override     { wrapper.changed (row); }
-    void returnKeyPressed (int row) override                                { wrapper.changed (row); }
+    void listBoxItemClicked (int row, const juce::MouseEvent&) override     { wrapper.choose (row); }
+    void returnKeyPressed (int row) override                                { wrapper.choose (row); }
 
     void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected) override
     {
@@ -102,9 +102,19 @@ void ViewportWrapper::updateValue (const juce::var& newValue)
         list->selectRow (newValue, true);
 }
 
+void ViewportWrapper::choose (int row)
+{
+    if (getProperty (PropertyIndex::useUndoManager))
+        control.setValueWithUndo (row);
+    else
+        changed (row);
+}
+
 void ViewportWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
-    if (list != nullptr)
+    if (propertyIndex == ScriptedViewport::Index::useList && (bool) newValue != (list != nullptr))
+        getContentComponent().rebuildSoon();
+    else if (list != nullptr)
         updateList (propertyIndex);
     else
         updateViewport (propertyIndex);

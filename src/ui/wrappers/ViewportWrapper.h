@@ -6,7 +6,7 @@
 namespace orva
 {
 
-/** A scrolling area for another control, or a list whose value is the selected row. Which of them is fixed once it stands. */
+/** A scrolling area for another control, or a list whose value is the selected row. */
 class ViewportWrapper : public ScriptCreatedComponentWrapper
 {
 public:
@@ -19,6 +19,7 @@ public:
 private:
     class ColumnListBoxModel;
 
+    void choose (int row);
     void updateList (int propertyIndex);
     void updateViewport (int propertyIndex);
     void updateFont();

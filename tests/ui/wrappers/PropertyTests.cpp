@@ -26,6 +26,7 @@ namespace
     {
         { "addKnob", "c.setValue (0.4);", "text min max tooltip bgColour itemColour itemColour2 mode style stepSize suffix dragDirection" },
         { "addKnob", R"(c.setValue (0.4); c.set ("style", "Horizontal");)", "min max tooltip bgColour itemColour itemColour2 textColour mode style stepSize suffix filmstripImage showTextBox" },
+        { "addKnob", R"(c.set ("mode", "Time"); c.setValue (700);)", "text max tooltip bgColour itemColour itemColour2 mode style stepSize middlePosition suffix dragDirection" },
         { "addKnob", R"(c.setValue (0.4); c.set ("filmstripImage", STRIP); c.set ("numStrips", 4);)", "max tooltip mode numStrips isVertical scaleFactor" },
         { "addButton", "", "text tooltip bgColour itemColour itemColour2 filmstripImage" },
         { "addButton", R"(c.set ("filmstripImage", STRIP);)", "tooltip numStrips isVertical scaleFactor" },
@@ -35,8 +36,8 @@ namespace
         { "addPanel", "", "tooltip itemColour itemColour2 textColour borderSize borderRadius opaque isPopupPanel" },
         { "addSliderPack", "c.setValue ([0.2, 0.4, 0.6, 0.8]);", "min max tooltip bgColour itemColour itemColour2 textColour sliderAmount" },
         { "addTable", R"(c.set ("customColours", 1);)", "tooltip bgColour itemColour itemColour2" },
-        { "addViewport", "", "tooltip scrollBarThickness" },
-        { "addViewport", R"(c.set ("useList", true); c.set ("items", "One\nTwo"); c.setValue (1);)", "tooltip bgColour itemColour itemColour2 textColour items fontName fontSize fontStyle alignment" },
+        { "addViewport", "", "tooltip scrollBarThickness useList" },
+        { "addViewport", R"(c.set ("useList", true); c.set ("items", "One\nTwo"); c.setValue (1);)", "tooltip bgColour itemColour itemColour2 textColour useList items fontName fontSize fontStyle alignment" },
         { "addAudioWaveform", "", "tooltip bgColour" },
         { "addFloatingTile", R"(c.setContentData ({ "Type": "MidiChannelList" });)", "bgColour textColour ContentType Font FontSize Data" }
     };
@@ -77,7 +78,7 @@ namespace
         if (id == "fontStyle")                                  return "Bold";
         if (id == "Data")                                       return R"({ "Type": "Keyboard" })";
         if (! choices.isEmpty())                                return choices[choices[1] == value.toString() ? 2 : 1];
-        if (value.isBool())                                     return ! (bool) value;
+        if (control.getProperties().getDefault (index).isBool())    return ! (bool) value;
         if (value.isString() && id != "numStrips")              return "Other";
         return (double) value == 0.0 ? 10.0 : (double) value * 0.5;
     }
@@ -177,7 +178,7 @@ TEST_CASE ("what a script sets of a control looks the same whenever it does so, 
         const auto plain = f.script.getScriptingContent()->getComponentWithName ("Plain");
 
         for (int i = 0; i < plain->getProperties().size(); ++i)
-            if (const auto id = plain->getProperties().getId (i).toString(); id != "useList" && id != "defaultValue")       // they count at the start
+            if (const auto id = plain->getProperties().getId (i).toString(); id != "defaultValue")       // which counts at the start
                 settings.push_back ({ id, "c.set (" + id.quoted() + ", " + juce::JSON::toString (findOtherValue (*plain, i, strip), true) + ");" });
 
         auto seen = juce::StringArray::fromTokens (findSeen (make, settings), false);

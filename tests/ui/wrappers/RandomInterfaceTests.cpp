@@ -86,8 +86,8 @@ namespace
                     const auto property = random.nextInt (control.getProperties().size());
                     const auto id = control.getProperties().getId (property);
 
-                    // These properties need other modules or widgets.
-                    if (juce::StringArray ("processorId", "parameterId", "macroControl", "useList").contains (id.toString()))
+                    // These properties need other modules.
+                    if (juce::StringArray ("processorId", "parameterId", "macroControl").contains (id.toString()))
                         return {};
 
                     const auto newValue = chooseProperty (control, property);

@@ -48,33 +48,31 @@ void ScriptPanel::setImage (const juce::String& prettyName, int xOffset, int yOf
     if (image.isNull())
         reportObjectError ([&] { return "No image is loaded as " + prettyName.quoted(); });
 
-    const auto area = getPosition().withZeroOrigin();
-    auto part = image.getBounds();
-
-    if (area.isEmpty())
-        return;
-
-    if (xOffset == 0)
-    {
-        part.setHeight ((int) (image.getWidth() * (double) area.getHeight() / area.getWidth()));
-        part.setY (juce::jmin (yOffset, image.getHeight() - part.getHeight()));
-    }
-    else if (yOffset == 0)
-    {
-        part.setWidth ((int) (image.getHeight() * (double) area.getWidth() / area.getHeight()));
-        part.setX (juce::jmin (xOffset, image.getWidth() - part.getWidth()));
-    }
-    else
-    {
-        part = {};
+    if (xOffset != 0 && yOffset != 0)
         reportObjectError ([] { return "Can't offset both dimensions. Either x or y must be 0"; });
-    }
 
     auto& handler = graphics->getHandler();
     handler.clearRecorded();
-    handler.record ([clipped = image.getClippedImage (part), area] (juce::Graphics& g)
+    handler.record ([this, image, xOffset, yOffset] (juce::Graphics& g)
     {
-        g.drawImageWithin (clipped, 0, 0, area.getWidth(), area.getHeight(), juce::RectanglePlacement::centred);
+        const auto area = getPosition();    // which may have changed since
+        auto part = image.getBounds();
+
+        if (area.isEmpty() || (xOffset != 0 && yOffset != 0))
+            return;
+
+        if (xOffset == 0)
+        {
+            part.setHeight ((int) (image.getWidth() * (double) area.getHeight() / area.getWidth()));
+            part.setY (juce::jmin (yOffset, image.getHeight() - part.getHeight()));
+        }
+        else
+        {
+            part.setWidth ((int) (image.getHeight() * (double) area.getWidth() / area.getHeight()));
+            part.setX (juce::jmin (xOffset, image.getWidth() - part.getWidth()));
+        }
+
+        g.drawImageWithin (image.getClippedImage (part), 0, 0, area.getWidth(), area.getHeight(), juce::RectanglePlacement::centred);
     });
     handler.flush();
 }
