@@ -3,18 +3,6 @@
 namespace scriptnode
 {
 
-void ProcessData::clear() const noexcept
-{
-    for (auto* channel : getChannels())
-        juce::FloatVectorOperations::clear (channel, size);
-}
-
-void ProcessData::fill (float value) const noexcept
-{
-    for (auto* channel : getChannels())
-        juce::FloatVectorOperations::fill (channel, value, size);
-}
-
 float ProcessData::getPeak() const noexcept
 {
     auto peak = 0.0f;

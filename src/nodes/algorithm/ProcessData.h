@@ -19,12 +19,10 @@ struct PrepareSpecs
     int numChannels = 0, blockSize = 0;
     double sampleRate = 0.0;
     VoiceIndex* voiceIndex = nullptr;    ///< none outside a graph; outlives the node
+    bool isInFrames = false;             ///< a container plays the node sample by sample
 
     /** A time in samples of this rate, rounded down. */
     int getNumSamples (double seconds) const noexcept    { return static_cast<int> (seconds * sampleRate); }
-
-    /** Whether a container plays the node sample by sample. */
-    bool isInFrames() const noexcept                     { return blockSize == 1; }
 
     bool operator== (const PrepareSpecs&) const = default;
 };
@@ -41,15 +39,14 @@ public:
     {
         auto result = *this;
 
-        if (events != nullptr)
-            result.start += sample / rateFactor;
-
+        result.start += sample;
         return result;
     }
 
     BlockEvents atRate (double factor) const noexcept
     {
         auto result = *this;
+        result.start *= factor;
         result.rateFactor *= factor;
         return result;
     }
@@ -62,13 +59,13 @@ public:
             return;
 
         for (auto event : *events)
-            if (const auto sample = std::ceil ((event.getTimeStamp() - start) * rateFactor); ! event.isIgnored() && sample >= 0.0 && sample < numSamples)
+            if (const auto sample = std::ceil (event.getTimeStamp() * rateFactor - start); ! event.isIgnored() && sample >= 0.0 && sample < numSamples)
                 function (event, static_cast<int> (sample));
     }
 
 private:
     const OrvaEventBuffer* events = nullptr;
-    double start = 0.0, rateFactor = 1.0;       // in the samples of the time stamps, and against their rate
+    double start = 0.0, rateFactor = 1.0;       // in the samples of the piece, and of these for each sample of the time stamps
 };
 
 /** A block of audio, which a node changes in place. */
@@ -87,8 +84,14 @@ struct ProcessData
     /** The largest absolute sample. */
     float getPeak() const noexcept;
 
-    void clear() const noexcept;
-    void fill (float value) const noexcept;
+    void clear() const noexcept    { fill (0.0f); }
+
+    void fill (float value) const noexcept
+    {
+        for (auto* channel : getChannels())
+            for (int i = 0; i < size; ++i)
+                channel[i] = value;
+    }
 
     void multiply (float gain) const noexcept
     {

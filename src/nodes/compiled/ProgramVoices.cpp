@@ -197,7 +197,7 @@ void ProgramVoices::followParametersOf (const ProgramVoices& other) noexcept
 //==============================================================================
 bool ProgramVoices::process (size_t voice, ProcessData& block) noexcept
 {
-    const auto kind = callbacks.bestCallback[specs.isInFrames() ? 0 : 1];
+    const auto kind = callbacks.bestCallback[specs.isInFrames ? 0 : 1];
 
     if (kind == CallbackCollection::None || data == nullptr || block.size == 0)
         return true;

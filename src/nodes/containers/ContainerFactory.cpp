@@ -29,7 +29,7 @@ const NodeFactory& getContainerFactory()
         { "midichain", getContainerForms<MidiChainNode> },
         { "frame1_block", getContainerForms<SingleSampleBlock<1>> },
         { "frame2_block", getContainerForms<SingleSampleBlock<2>> },
-        { "framex_block", getContainerForms<SingleSampleBlockX> },
+        { "framex_block", getContainerForms<SingleSampleBlock<0>> },
         { "oversample2x", getContainerForms<OversampleNode<2>> },
         { "oversample4x", getContainerForms<OversampleNode<4>> },
         { "oversample8x", getContainerForms<OversampleNode<8>> },

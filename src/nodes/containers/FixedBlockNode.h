@@ -12,7 +12,12 @@ class FixedBlockNode : public ConvertingNode
 public:
     using ConvertingNode::ConvertingNode;
 
-    int getChildBlockSize (const PrepareSpecs&) const override          { return N; }
+    PrepareSpecs getChildSpecs (PrepareSpecs specs) const override
+    {
+        specs.blockSize = N;
+        specs.isInFrames = false;
+        return specs;
+    }
 
 private:
     void processConverted (ProcessData&) override;

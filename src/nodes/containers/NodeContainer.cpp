@@ -38,14 +38,7 @@ NodeContainer::Playing NodeContainer::arrange (const PrepareSpecs& own) const
 {
     Playing result;
     result.isConverting = convertsBlocks (own);
-
-    auto specs = own;
-
-    if (result.isConverting)
-    {
-        specs.blockSize = getChildBlockSize (own);
-        specs.sampleRate = getChildSampleRate (own);
-    }
+    const auto specs = result.isConverting ? getChildSpecs (own) : own;
 
     for (const auto& child : getChildren())
         result.children.push_back ({ child.get(), specs });

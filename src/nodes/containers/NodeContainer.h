@@ -37,9 +37,8 @@ public:
     }
 
     //==============================================================================
-    /** The block size and sample rate for which the children are prepared, unless the container is bypassed. */
-    virtual int getChildBlockSize (const PrepareSpecs& own) const       { return own.blockSize; }
-    virtual double getChildSampleRate (const PrepareSpecs& own) const   { return own.sampleRate; }
+    /** What the children are prepared for, unless the container is bypassed. */
+    virtual PrepareSpecs getChildSpecs (PrepareSpecs own) const         { return own; }
 
     /** The container has another number of channels or other children, or one child has another number of channels. Inside an edit. */
     void channelCountChanged (NodeBase* childOrNull);

@@ -16,8 +16,13 @@ class OversampleNode : public ConvertingNode
 public:
     OversampleNode (DspNetwork&, const juce::ValueTree&);
 
-    int getChildBlockSize (const PrepareSpecs& own) const override      { return own.blockSize * N; }
-    double getChildSampleRate (const PrepareSpecs& own) const override  { return own.sampleRate * N; }
+    PrepareSpecs getChildSpecs (PrepareSpecs specs) const override
+    {
+        specs.blockSize *= N;
+        specs.sampleRate *= N;
+        specs.isInFrames = false;
+        return specs;
+    }
 
     void prepare (const PrepareSpecs&) override;
     size_t getNumBytesFor (const PrepareSpecs&) const override;

@@ -3,9 +3,11 @@
 namespace scriptnode
 {
 
-void SingleSampleBlockX::processFrames (ProcessData& data, int numInFrame)
+template <int N>
+void SingleSampleBlock<N>::processConverted (ProcessData& data)
 {
     const auto isEnding = data.shouldReset;
+    const auto numInFrame = N > 0 ? N : data.numChannels;
     const auto numShared = static_cast<size_t> (juce::jmin (numInFrame, data.numChannels));
     std::array<float, maxChannels> samples;
     FrameBlock frame (samples.data(), numInFrame);
@@ -27,19 +29,7 @@ void SingleSampleBlockX::processFrames (ProcessData& data, int numInFrame)
     }
 }
 
-//==============================================================================
-template <int N>
-NodeContainer::Playing SingleSampleBlock<N>::arrange (const PrepareSpecs& own) const
-{
-    auto result = SingleSampleBlockX::arrange (own);
-
-    if (result.isConverting)
-        for (auto& child : result.children)
-            child.specs.numChannels = N;
-
-    return result;
-}
-
+template class SingleSampleBlock<0>;
 template class SingleSampleBlock<1>;
 template class SingleSampleBlock<2>;
 

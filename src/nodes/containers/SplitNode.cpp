@@ -20,7 +20,7 @@ void SplitNode::prepare (const PrepareSpecs& specs)
 {
     bypass.prepare (specs);
     fades.prepare (specs);
-    isInFrames = specs.isInFrames();
+    isInFrames = specs.isInFrames;
     step = 1.0f / static_cast<float> (juce::jmax (1, specs.getNumSamples (0.02)));
     input.setSize (specs.numChannels, specs.blockSize);
     copy.setSize (specs.numChannels, specs.blockSize);

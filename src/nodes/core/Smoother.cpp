@@ -35,7 +35,7 @@ void smoother_impl<NV>::setSmoothingTime (double milliseconds)
 template <int NV>
 void smoother_impl<NV>::prepare (const PrepareSpecs& specs)
 {
-    isInFrames = specs.isInFrames();
+    isInFrames = specs.isInFrames;
     voices.prepare (specs);
 
     for (auto& voice : voices.getAll())
@@ -81,9 +81,15 @@ void smoother_impl<NV>::process (ProcessData& block) noexcept
     auto& voice = voices.get();
 
     if (voice.isActive && block.numChannels > 0)
+    {
+        auto smoother = voice.smoother;     // stays in registers
+
         for (auto& sample : block.getChannel (0))
-            if (const auto slow = voice.smoother.next (sample); isInFrames)
+            if (const auto slow = smoother.next (sample); isInFrames)
                 sample = slow;
+
+        voice.smoother = smoother;
+    }
 
     voice.sendCurrent();
 }

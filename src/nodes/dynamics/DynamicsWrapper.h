@@ -36,7 +36,7 @@ public:
     {
         processor.setSampleRate (specs.sampleRate);
         processor.setAttack (processor.getAttack());    // a limiter looks ahead for as long
-        isInFrames = specs.isInFrames();
+        isInFrames = specs.isInFrames;
     }
 
     size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept

@@ -52,7 +52,7 @@ public:
     void prepare (const PrepareSpecs& specs)
     {
         values.prepare (specs);
-        isInFrames = specs.isInFrames();
+        isInFrames = specs.isInFrames;
     }
 
     void process (ProcessData& block) noexcept

@@ -44,7 +44,7 @@ void ReceiveNode::prepare (const PrepareSpecs& specs)
 {
     juce::AudioBuffer<float> silence (specs.numChannels, specs.blockSize);
     silence.clear();
-    callWithNetworkLock (node, [&] { std::swap (received, silence); isInFrames = specs.isInFrames(); });
+    callWithNetworkLock (node, [&] { std::swap (received, silence); isInFrames = specs.isInFrames; });
 }
 
 size_t ReceiveNode::getNumBytesFor (const PrepareSpecs& specs) const noexcept

@@ -78,7 +78,7 @@ public:
     /** The receive may come after its send. */
     bool needsReinitialisation() const override    { return ! isConnected(); }
 
-    void prepare (const PrepareSpecs& specs)       { isInFrames = specs.isInFrames(); }
+    void prepare (const PrepareSpecs& specs)       { isInFrames = specs.isInFrames; }
 
     /** The receive forgets what came last. Else it would repeat that for ever when the send leaves the graph. */
     void reset() noexcept;

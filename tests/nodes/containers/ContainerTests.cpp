@@ -165,20 +165,22 @@ TEST_CASE ("Split adds what its children make of the same input; bypassed ones a
 
 TEST_CASE ("Instruments rely on what differs sample by sample")
 {
-    struct Case { const char* container; float split, divided, received; };
+    struct Case { const char* container; int blockSize; float split, divided, received; };
 
-    for (const auto& c : { Case { "container.chain", 1.0f, 0.0f, 1.0f }, Case { "container.frame2_block", 2.0f, -0.5f, 0.0f } })
+    // Graphs of modulators get blocks of one sample where the host's are short
+    for (const auto& c : { Case { "container.chain", 512, 1.0f, 0.0f, 1.0f }, { "container.chain", 1, 1.0f, 0.0f, 1.0f }, { "container.frame2_block", 512, 2.0f, -0.5f, 0.0f } })
     {
         CAPTURE (std::string (c.container));
+        CAPTURE (c.blockSize);
 
         const auto play = [&] (const juce::String& path, auto change)
         {
-            TestGraph graph (TestGraph::createTree ({ path }, 2, c.container));
+            TestGraph graph (TestGraph::createTree ({ path }, 2, c.container), false, 2, c.blockSize);
             change (graph);
-            Sound sound (2, 512);
+            Sound sound (2, 2048);
             fillWith (sound, 1.0f);
             graph.process (sound);
-            return sound.getSample (1, 511);
+            return sound.getSample (1, 2047);
         };
 
         CHECK (c.divided == play ("math.div", [] (auto& graph) { graph.set ("div", "Value", -2.0); }));
