@@ -86,7 +86,7 @@ public:
         return next (input);
     }
 
-    void processBlock (float* samples, int numSamples) noexcept
+    forcedinline void processBlock (float* samples, int numSamples) noexcept
     {
         const ScopedLock sl (lock);
         hasSound = true;

@@ -253,7 +253,8 @@ private:
         auto a = first, b = second;
 
         if constexpr (requires { algorithm.processInSteps (a, b, left, right, start, end); })
-            start = algorithm.processInSteps (a, b, left, right, start, end);
+            if (end - start > 1)
+                start = algorithm.processInSteps (a, b, left, right, start, end);
 
         for (int i = start; i < end; ++i)
         {

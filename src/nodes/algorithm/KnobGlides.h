@@ -64,23 +64,10 @@ public:
         auto& voice = voices.get();
         voice.hasSounded = true;
 
-        if (! voice.isGliding)
-            return processPart (block);
-
-        for (BlockPieces pieces (block); pieces.getNumLeft() > 0;)
-        {
-            const auto isGliding = voice.isGliding;
-
-            if (isGliding)
-            {
-                setGliding (voice, [] (Glide& glide) { return glide.value + glide.distance.getNextValue(); });
-                voice.updateGliding();
-            }
-
-            pieces.play (isGliding ? 1 : pieces.getNumLeft(), processPart);
-        }
-
-        setGliding (voice, [] (Glide& glide) { return glide.value; });
+        if (voice.isGliding)
+            processGliding (voice, block, processPart);
+        else
+            processPart (block);
     }
 
 private:
@@ -110,6 +97,26 @@ private:
         std::array<Glide, maxParameters> glides;
         bool hasSounded = false, isGliding = false;
     };
+
+    /** Not inline: the short way has to be short. */
+    template <typename Function>
+    [[gnu::noinline]] void processGliding (Voice& voice, ProcessData& block, Function processPart)
+    {
+        for (BlockPieces pieces (block); pieces.getNumLeft() > 0;)
+        {
+            const auto isGliding = voice.isGliding;
+
+            if (isGliding)
+            {
+                setGliding (voice, [] (Glide& glide) { return glide.value + glide.distance.getNextValue(); });
+                voice.updateGliding();
+            }
+
+            pieces.play (isGliding ? 1 : pieces.getNumLeft(), processPart);
+        }
+
+        setGliding (voice, [] (Glide& glide) { return glide.value; });
+    }
 
     template <typename Function>
     void setGliding (Voice& voice, Function getValue)

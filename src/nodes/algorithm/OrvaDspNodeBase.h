@@ -91,9 +91,26 @@ private:
     void processAlgorithm (ProcessData& block)
     {
         if constexpr (Algorithm::glidesWhenTurned)
-            glides.process (block, [this] (ProcessData& part) { algorithm.process (part); });
+            glides.process (block, [this] (ProcessData& part) { play (part); });
+        else
+            play (block);
+    }
+
+    void play (ProcessData& block)
+    {
+        if (block.size == 1)
+            playSample (block);
         else
             algorithm.process (block);
+    }
+
+    /** The same, compiled once more for containers that play sample by sample: the compiler knows that there is one, and leaves the loops out. */
+    [[gnu::flatten]] void playSample (ProcessData& block)
+    {
+        if (block.size != 1)
+            __builtin_unreachable();
+
+        algorithm.process (block);
     }
 
     /** False when there is nothing to send. */

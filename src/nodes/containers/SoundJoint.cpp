@@ -33,12 +33,13 @@ void SoundJoint::join (Voice& voice, ProcessData& block) noexcept
     const auto ringSize = 2 * length, numChannels = juce::jmin (block.numChannels, past.getNumChannels());
     const auto firstSample = voiceIndex != nullptr ? voiceIndex->getSlot() * ringSize : 0;
     const auto numFading = juce::jmin (block.size, voice.numLeft);
+    auto position = voice.position;
 
     for (int c = 0; c < numChannels; ++c)
     {
         auto* ring = past.getWritePointer (c, firstSample);
         auto* samples = block.data[c];
-        auto position = voice.position;
+        position = voice.position;
 
         for (int i = 0; i < block.size; ++i)
         {
@@ -56,7 +57,7 @@ void SoundJoint::join (Voice& voice, ProcessData& block) noexcept
         }
     }
 
-    voice.position = (voice.position + block.size) % ringSize;
+    voice.position = position;
     voice.numLeft -= numFading;
     voice.numHeard = juce::jmin (length, voice.numHeard + block.size);
 }

@@ -44,7 +44,7 @@ void sampleandhold_impl<NV>::process (ProcessData& block) noexcept
         const auto num = juce::jmin (voice.numLeft, block.size - i);
 
         for (int c = 0; c < block.numChannels; ++c)
-            juce::FloatVectorOperations::fill (block.data[c] + i, voice.held[static_cast<size_t> (c)], num);
+            std::fill_n (block.data[c] + i, num, voice.held[static_cast<size_t> (c)]);
 
         voice.numLeft -= num;
         i += num;

@@ -95,7 +95,7 @@ void instance::prepare (const PrepareSpecs& specs)
 
 void instance::reset() noexcept
 {
-    forEach ([] (auto& n) { n.reset(); }, inputHighPass, analysisGain, fastFollower, slowFollower, peak, dynamicGain);
+    forEach ([] (auto& n) { n.reset(); }, inputHighPass, analysisGain, fastFollower, slowFollower, dynamicGain);
 }
 
 /** Leaves in `levels` how loud the gain should be. */
@@ -132,23 +132,11 @@ void instance::process (ProcessData& data) noexcept
     StereoBlock block (data, spareChannel);
     analyse (block);
 
-    std::array<float, 2> samples;
-    FrameBlock frame (samples.data(), 2);
-
-    for (int i = 0; i < block.size; ++i)
+    for (BlockPieces pieces (block); pieces.getNumLeft() > 0;)
     {
-        // A peak has no sign, and what is below 0 should be the least
-        samples = { juce::jmax (0.0f, levels.getSample (0, i)), juce::jmax (0.0f, levels.getSample (1, i)) };
-        peak.process (frame);
-
-        auto level = 0.0;
-        peak.checkModulationValue (level);
+        const auto level = juce::jmax (0.0f, levels.getSample (0, pieces.getPosition()), levels.getSample (1, pieces.getPosition()));
         dynamicGain.setGain (DspHelpers::convertFrom0To1 (dynamicRange, level));
-
-        samples = { block.data[0][i], block.data[1][i] };
-        dynamicGain.process (frame);
-        block.data[0][i] = samples[0];
-        block.data[1][i] = samples[1];
+        pieces.play (1, [this] (ProcessData& sample) { dynamicGain.process (sample); });
     }
 }
 
