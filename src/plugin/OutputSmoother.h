@@ -30,16 +30,7 @@ public:
         gain.setTargetValue (target);
         gain.applyGain (audio, audio.getNumSamples());
         silent = gain.getCurrentValue() == 0.0f;
-
-        const auto numSamples = juce::jmin (audio.getNumSamples(), ending.getNumSamples() - endingPosition);
-
-        if (numSamples <= 0)
-            return;
-
-        for (int i = 0; i < juce::jmin (audio.getNumChannels(), ending.getNumChannels()); ++i)
-            audio.addFrom (i, 0, ending, i, endingPosition, numSamples);
-
-        endingPosition += numSamples;
+        addEnding (audio);
     }
 
     /** Any thread: the next blocks fade out, and stay silent until the new start. */
@@ -56,11 +47,25 @@ public:
     /** While no block is rendered: adds this to whatever comes next. */
     void playEnding (juce::AudioBuffer<float>& faded) noexcept
     {
+        addEnding (faded);
         std::swap (ending, faded);
         endingPosition = 0;
     }
 
 private:
+    void addEnding (juce::AudioBuffer<float>& audio) noexcept
+    {
+        const auto numSamples = juce::jmin (audio.getNumSamples(), ending.getNumSamples() - endingPosition);
+
+        if (numSamples <= 0)
+            return;
+
+        for (int i = 0; i < juce::jmin (audio.getNumChannels(), ending.getNumChannels()); ++i)
+            audio.addFrom (i, 0, ending, i, endingPosition, numSamples);
+
+        endingPosition += numSamples;
+    }
+
     std::atomic<bool> isFadingOut { false }, startsAnew { true }, silent { false };
     juce::SmoothedValue<float> gain { 1.0f };
     juce::AudioBuffer<float> ending;

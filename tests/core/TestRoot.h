@@ -28,7 +28,7 @@ public:
     std::atomic<int> extension { 0 };
 };
 
-/** Plays one long sound: a ramp that counts the rendered samples, silent from the end of its fade until it is reset. */
+/** Plays one long sound: a ramp that counts the rendered samples, up to what still is a sound. It is silent from the end of its fade until it is reset. */
 class TestRoot : public RootChain
 {
 public:
@@ -51,7 +51,7 @@ public:
 
         for (int i = 0; i < output.getNumSamples() && isSounding(); ++i)
             for (int channel = 0; channel < output.getNumChannels(); ++channel)
-                output.addSample (channel, i, (float) (numRendered + i));
+                output.addSample (channel, i, (float) ((numRendered + i) % 1000000));
 
         largestBlock = juce::jmax (largestBlock, output.getNumSamples());
         allOnRaster = allOnRaster && output.getNumSamples() % 8 == 0;
