@@ -135,6 +135,8 @@ void Engine::showErrorMessage (const juce::String& message, bool isCritical)
 {
     if (isCritical)
         getController().postOverlayMessage (OverlayMessageBroadcaster::CriticalCustomError, message);
+    else
+        reportObjectError ([] { return "Only critical errors are shown: use showMessage()"; });
 }
 
 void Engine::showMessage (const juce::String& message)

@@ -262,7 +262,6 @@ private:
     void runCallback (int index);
 
     // The functions that scripts call
-    struct ScriptFunctions;
     void registerScriptFunctions();
 
     MainController* const controller;

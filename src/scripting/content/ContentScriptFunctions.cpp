@@ -1,3 +1,4 @@
+#include "base/debug/ScriptComplaint.h"
 #include "base/text/RegexFunctions.h"
 #include "scripting/content/Content.h"
 #include "scripting/content/PathObject.h"
@@ -29,22 +30,10 @@ namespace
     };
 
     juce::var toVar (ScriptComponent* component)        { return static_cast<juce::ReferenceCountedObject*> (component); }
-}
 
-struct Content::ScriptFunctions
-{
-    static constexpr int maxHeight = 800, maxWidth = 1280;
-
-    /** Gives an object value without an object when the name belongs to a control of another type. */
-    static juce::var add (Content& content, const juce::Identifier& type, const Arguments& args)
+    void complainOfMissing (const Content& content, const juce::String& name)
     {
-        auto* component = content.addComponent (type, args.getName(), script::toNumber<int> (args[1]), script::toNumber<int> (args[2]));
-        return toVar (component != nullptr && component->getObjectName() == type ? component : nullptr);
-    }
-
-    static void complainOfMissing (const Content& content, const juce::String& name)
-    {
-        reportObjectError ([&]
+        ScriptComplaint::add ([&]
         {
             juce::StringArray names;
 
@@ -55,176 +44,40 @@ struct Content::ScriptFunctions
         });
     }
 
-    static juce::var getComponent (Content& content, const Arguments& args)
+    /** Whether a new width or height counts. */
+    bool canResize (bool isInitialising, const juce::var& pixels, int largest, const char* name)
     {
-        if (args.size() != 1)
-            return {};
+        if (! isInitialising)
+            ScriptComplaint::add ([=] { return "the " + juce::String (name) + " can't be changed after onInit()"; });
+        else if (toInt (pixels) > largest)
+            ScriptComplaint::add ([=] { return "Go easy on the " + juce::String (name) + "! (" + juce::String (largest) + "px is enough)"; });
 
-        if (const auto component = content.getComponentWithName (args.getText (0)))
-            return toVar (component.get());
-
-        complainOfMissing (content, args.getText (0));
-        return {};
+        return isInitialising && toInt (pixels) <= largest;
     }
+}
 
-    static juce::var getAllComponents (Content& content, const Arguments& args)
-    {
-        if (args.size() != 1)
-            return {};
-
-        const RegexFunctions::Wildcard pattern (args.getText (0));
-        juce::Array<juce::var> found;
-
-        for (auto* component : content.getComponents())
-            if (pattern.matches (component->getName().toString()))
-                found.add (toVar (component));
-
-        return found;
-    }
-
-    static juce::var setPropertiesFromJSON (Content& content, const Arguments& args)
-    {
-        const auto name = args.getText (0);
-        const auto components = content.getComponents();
-        const auto first = components.indexOf (name);
-
-        if (first < 0)
-        {
-            complainOfMissing (content, name);
-            return {};
-        }
-
-        auto names = components[first]->getProperties().getNames();
-        names.addArray ({ PropertyIds::id.toString(), PropertyIds::type.toString() });
-        ApiHelpers::checkKeys (args[1], names, name);
-
-        for (auto i = first; i >= 0; i = components.indexOfNext (name, i))
-            components[i]->setPropertiesFromJSON (args[1]);
-
-        return {};
-    }
-
-    //==============================================================================
-    static juce::var setHeight (Content& content, const Arguments& args)
-    {
-        if (! content.creationAllowed)
-            reportObjectError ([] { return "the height can't be changed after onInit()"; });
-        else if (toInt (args[0]) > maxHeight)
-            reportObjectError ([] { return "Go easy on the height! (" + juce::String (maxHeight) + "px is enough)"; });
-        else
-            content.height = toInt (args[0]);
-
-        return {};
-    }
-
-    static juce::var setWidth (Content& content, const Arguments& args)
-    {
-        if (! content.creationAllowed)
-            reportObjectError ([] { return "the width can't be changed after onInit()"; });
-        else if (toInt (args[0]) > maxWidth)
-            reportObjectError ([] { return "Go easy on the width! (" + juce::String (maxWidth) + "px is enough)"; });
-        else
-            content.width = toInt (args[0]);
-
-        return {};
-    }
-
-    static juce::var makeFrontInterface (Content& content, const Arguments& args)
-    {
-        if (args.size() < 2)
-            reportObjectError ([] { return "An interface has a width and a height, such as Content.makeFrontInterface (600, 240)"; });
-
-        content.makeFrontInterface (script::toNumber<int> (args[0]), script::toNumber<int> (args[1]));
-        return {};
-    }
-
-    static juce::var makeFullScreenInterface (Content& content, const Arguments&)
-    {
-        content.makeFrontInterface (1024, 768);
-        return {};
-    }
-
-    //==============================================================================
-    static juce::var setName (Content& content, const Arguments& args)
-    {
-        content.setContentName (args.getText (0));
-        return {};
-    }
-
-    static juce::var setContentTooltip (Content& content, const Arguments& args)
-    {
-        content.contentTooltip.set (args.getText (0));
-        return {};
-    }
-
-    static juce::var setValuePopupData (Content& content, const Arguments& args)
-    {
-        ApiHelpers::checkKeys (args[0], { "fontName", "fontSize", "borderSize", "borderRadius", "margin", "bgColour", "itemColour", "itemColour2", "textColour" }, "The value popup");
-
-        if (ScriptComplaint::isListening())
-            content.getController()->getFontFromString (args[0].getProperty ("fontName", "Default").toString(), 14.0f);
-
-        content.valuePopupData.set (args[0]);
-        return {};
-    }
-
-    /** Does nothing: panels are always as sharp as the display. */
-    static juce::var setUseHighResolutionForPanels (Content&, const Arguments&)
-    {
-        return {};
-    }
-
-    /** There is no toolbar any more. */
-    static juce::var setToolbarProperties (Content&, const Arguments&)
-    {
-        reportObjectError ([] { return "2017..."; });
-        return {};
-    }
-
-    /** Controls have colours that a script can set; the content shows none. */
-    static juce::var setColour (Content&, const Arguments&)
-    {
-        return {};
-    }
-
-    //==============================================================================
-    static juce::var storeAllControlsAsPreset (Content& content, const Arguments& args)
-    {
-        content.storeAllControlsAsPreset (args.getText (0));
-        return {};
-    }
-
-    static juce::var restoreAllControlsFromPreset (Content& content, const Arguments& args)
-    {
-        content.restoreAllControlsFromPreset (args.getText (0));
-        return {};
-    }
-
-    static juce::var clear (Content& content, const Arguments&)
-    {
-        content.getProperties().clear();
-        return {};
-    }
-
-    static juce::var createPath (Content& content, const Arguments&)
-    {
-        return new ScriptingObjects::PathObject (content.getOwner());
-    }
-};
-
-//==============================================================================
 /** `Content.clear()` removes the functions, so every compilation brings them back. */
 void Content::registerScriptFunctions()
 {
     if (! getProperties().isEmpty())
         return;
 
-    const auto addMethod = [this] (const juce::Identifier& name, auto&& function)
+    // A function (Content&, const Arguments&), with a result or without
+    const auto add = [this] (const juce::Identifier& name, auto&& function)
     {
         setMethod (name, [function] (const juce::var::NativeFunctionArgs& args) -> juce::var
         {
             auto* content = dynamic_cast<Content*> (args.thisObject.getObject());
-            return content != nullptr ? function (*content, Arguments (args)) : juce::var();
+
+            if (content == nullptr)
+                return {};
+
+            if constexpr (std::is_void_v<decltype (function (*content, Arguments (args)))>)
+                function (*content, Arguments (args));
+            else
+                return function (*content, Arguments (args));
+
+            return {};
         });
     };
 
@@ -243,34 +96,102 @@ void Content::registerScriptFunctions()
         { "addFloatingTile", "ScriptFloatingTile" }
     };
 
-    for (auto& [name, componentType] : types)
-        addMethod (name, [&type = componentType] (Content& content, const Arguments& args) { return ScriptFunctions::add (content, type, args); });
+    // They give an object value without an object when the name belongs to a control of another type.
+    for (const auto& [name, componentType] : types)
+        add (name, [&type = componentType] (Content& content, const Arguments& args)
+        {
+            auto* component = content.addComponent (type, args.getName(), script::toNumber<int> (args[1]), script::toNumber<int> (args[2]));
+            return toVar (component != nullptr && component->getObjectName() == type ? component : nullptr);
+        });
 
-    using F = ScriptFunctions;
-
-    static constexpr std::pair<const char*, juce::var (*) (Content&, const Arguments&)> functions[]
+    //==============================================================================
+    add ("getComponent", [] (Content& content, const Arguments& args) -> juce::var
     {
-        { "setContentTooltip", F::setContentTooltip },
-        { "setToolbarProperties", F::setToolbarProperties },
-        { "setHeight", F::setHeight },
-        { "setWidth", F::setWidth },
-        { "makeFrontInterface", F::makeFrontInterface },
-        { "makeFullScreenInterface", F::makeFullScreenInterface },
-        { "setName", F::setName },
-        { "getComponent", F::getComponent },
-        { "getAllComponents", F::getAllComponents },
-        { "setPropertiesFromJSON", F::setPropertiesFromJSON },
-        { "setValuePopupData", F::setValuePopupData },
-        { "storeAllControlsAsPreset", F::storeAllControlsAsPreset },
-        { "restoreAllControlsFromPreset", F::restoreAllControlsFromPreset },
-        { "setUseHighResolutionForPanels", F::setUseHighResolutionForPanels },
-        { "setColour", F::setColour },
-        { "clear", F::clear },
-        { "createPath", F::createPath }
-    };
+        if (args.size() != 1)
+            return {};
 
-    for (auto& [name, function] : functions)
-        addMethod (name, function);
+        if (const auto component = content.getComponentWithName (args.getText (0)))
+            return toVar (component.get());
+
+        complainOfMissing (content, args.getText (0));
+        return {};
+    });
+
+    add ("getAllComponents", [] (Content& content, const Arguments& args) -> juce::var
+    {
+        if (args.size() != 1)
+            return {};
+
+        const RegexFunctions::Wildcard pattern (args.getText (0));
+        juce::Array<juce::var> found;
+
+        for (auto* component : content.getComponents())
+            if (pattern.matches (component->getName().toString()))
+                found.add (toVar (component));
+
+        return found;
+    });
+
+    add ("setPropertiesFromJSON", [] (Content& content, const Arguments& args)
+    {
+        const auto name = args.getText (0);
+        const auto components = content.getComponents();
+        const auto first = components.indexOf (name);
+
+        if (first < 0)
+            return complainOfMissing (content, name);
+
+        auto names = components[first]->getProperties().getNames();
+        names.addArray ({ PropertyIds::id.toString(), PropertyIds::type.toString() });
+        ApiHelpers::checkKeys (args[1], names, name);
+
+        for (auto i = first; i >= 0; i = components.indexOfNext (name, i))
+            components[i]->setPropertiesFromJSON (args[1]);
+    });
+
+    //==============================================================================
+    add ("setHeight", [] (Content& content, const Arguments& args)
+    {
+        if (canResize (content.creationAllowed, args[0], 800, "height"))
+            content.height = toInt (args[0]);
+    });
+
+    add ("setWidth", [] (Content& content, const Arguments& args)
+    {
+        if (canResize (content.creationAllowed, args[0], 1280, "width"))
+            content.width = toInt (args[0]);
+    });
+
+    add ("makeFrontInterface", [] (Content& content, const Arguments& args)
+    {
+        if (args.size() < 2)
+            reportObjectError ([] { return "An interface has a width and a height, such as Content.makeFrontInterface (600, 240)"; });
+
+        content.makeFrontInterface (script::toNumber<int> (args[0]), script::toNumber<int> (args[1]));
+    });
+
+    add ("setValuePopupData", [] (Content& content, const Arguments& args)
+    {
+        ApiHelpers::checkKeys (args[0], { "fontName", "fontSize", "borderSize", "borderRadius", "margin", "bgColour", "itemColour", "itemColour2", "textColour" }, "The value popup");
+
+        if (ScriptComplaint::isListening())
+            content.getController()->getFontFromString (args[0].getProperty ("fontName", "Default").toString(), 14.0f);
+
+        content.valuePopupData.set (args[0]);
+    });
+
+    add ("makeFullScreenInterface", [] (Content& content, const Arguments&)             { content.makeFrontInterface (1024, 768); });
+    add ("setName", [] (Content& content, const Arguments& args)                        { content.setContentName (args.getText (0)); });
+    add ("setContentTooltip", [] (Content& content, const Arguments& args)              { content.contentTooltip.set (args.getText (0)); });
+    add ("storeAllControlsAsPreset", [] (Content& content, const Arguments& args)       { content.storeAllControlsAsPreset (args.getText (0)); });
+    add ("restoreAllControlsFromPreset", [] (Content& content, const Arguments& args)   { content.restoreAllControlsFromPreset (args.getText (0)); });
+    add ("clear", [] (Content& content, const Arguments&)                               { content.getProperties().clear(); });
+    add ("createPath", [] (Content& content, const Arguments&) -> juce::var             { return new ScriptingObjects::PathObject (content.getOwner()); });
+
+    // Panels are always as sharp as the display, the content shows no colour, and there is no toolbar any more.
+    add ("setUseHighResolutionForPanels", [] (Content&, const Arguments&) {});
+    add ("setColour", [] (Content&, const Arguments&) {});
+    add ("setToolbarProperties", [] (Content&, const Arguments&)                        { reportObjectError ([] { return "2017..."; }); });
 }
 
 } // namespace orva::ScriptingApi

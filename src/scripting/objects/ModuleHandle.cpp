@@ -48,6 +48,29 @@ ModuleHandle::ModuleHandle (ProcessorWithScriptingContent* p, Processor* m, cons
         addConstant (m->getIdentifierForParameterIndex (i), i);
 }
 
+void ModuleHandle::addAttributeFunctions()
+{
+    addFunction ("setAttribute", api<&ModuleHandle::setAttribute>, Runs::inOrder);
+    addFunction ("getAttribute", api<&ModuleHandle::getAttribute>);
+    addFunction ("getAttributeId", api<&ModuleHandle::getAttributeId>);
+    addFunction ("getNumAttributes", api<&ModuleHandle::getNumAttributes>);
+    addFunction ("setBypassed", api<&ModuleHandle::setBypassed>, Runs::inOrder);
+    addFunction ("isBypassed", api<&ModuleHandle::isBypassed>);
+}
+
+void ModuleHandle::addStateFunctions()
+{
+    addFunction ("getId", api<&ModuleHandle::getId>);
+    addFunction ("exportState", api<&ModuleHandle::exportState>);
+    addFunction ("restoreState", api<&ModuleHandle::restoreState>, Runs::offAudioThread);
+}
+
+void ModuleHandle::addControlFunctions()
+{
+    addFunction ("exportScriptControls", api<&ModuleHandle::exportScriptControls>);
+    addFunction ("restoreScriptControls", api<&ModuleHandle::restoreScriptControls>, Runs::offAudioThread);
+}
+
 void ModuleHandle::runWaitingScript() const
 {
     if (const auto* script = dynamic_cast<const ScriptModule*> (getModule()))
@@ -218,6 +241,12 @@ void ModuleHandle::restoreScriptControls (const juce::String& state)
 ModuleWithChainsHandle::ModuleWithChainsHandle (ProcessorWithScriptingContent* p, Processor* m, const juce::Identifier& nameWithoutModule)
     : ModuleHandle (p, m, nameWithoutModule)
 {
+    addAttributeFunctions();
+    addStateFunctions();
+    addFunction ("addModulator", api<&ModuleWithChainsHandle::addModulator>, Runs::offAudioThread);
+    addFunction ("getModulatorChain", api<&ModuleWithChainsHandle::getModulatorChain>);
+    addFunction ("addGlobalModulator", api<&ModuleWithChainsHandle::addGlobalModulator>, Runs::offAudioThread);
+    addFunction ("addStaticGlobalModulator", api<&ModuleWithChainsHandle::addStaticGlobalModulator>, Runs::offAudioThread);
 }
 
 template <class Type>

@@ -13,7 +13,7 @@ namespace orva::ScriptingObjects
 
     Each attribute of the module is a constant of the handle, so scripts write `reverb.setAttribute (reverb.WetLevel, 0.5)`. The controls
     of another script are looked up at each use: it may start later, or be compiled again.
-    The functions here are shared; a derived class registers those that its kind of module has. */
+    A derived class chooses the functions that its kind of module has. */
 class ModuleHandle : public ConstScriptingObject
 {
 public:
@@ -47,6 +47,11 @@ public:
     void restoreScriptControls (const juce::String&);
 
 protected:
+    /** Registers them. */
+    void addAttributeFunctions();
+    void addStateFunctions();
+    void addControlFunctions();
+
     /** For questions about all that the module's script makes: at the start of the instrument it may have yet to run. */
     void runWaitingScript() const;
 

@@ -59,7 +59,12 @@ Processor* ModuleHandler::addModule (Chain& chain, const juce::String& type, con
     auto& controller = *owner.getController();
 
     if (auto* existing = findModule (*chain.getHandler(), id))
+    {
+        if (existing->getType() != juce::StringRef (type))
+            ScriptComplaint::add ([&] { return id.quoted() + " is there already, and a " + existing->getType(); });
+
         return existing;
+    }
 
     const ScopedSilence silence (controller, owner.asJavascriptProcessor());
     auto module = type.isNotEmpty() ? chain.getFactoryType()->createProcessorByType (type, id) : nullptr;

@@ -6,12 +6,7 @@ namespace orva::ScriptingObjects
 
 ScriptingAudioSampleProcessor::ScriptingAudioSampleProcessor (ProcessorWithScriptingContent* p, Processor* m) : ModuleHandle (p, m, "Invalid Processor")
 {
-    addFunction ("setAttribute", api<&ScriptingAudioSampleProcessor::setAttribute>, Runs::inOrder);
-    addFunction ("getAttribute", api<&ScriptingAudioSampleProcessor::getAttribute>);
-    addFunction ("getAttributeId", api<&ScriptingAudioSampleProcessor::getAttributeId>);
-    addFunction ("getNumAttributes", api<&ScriptingAudioSampleProcessor::getNumAttributes>);
-    addFunction ("setBypassed", api<&ScriptingAudioSampleProcessor::setBypassed>, Runs::inOrder);
-    addFunction ("isBypassed", api<&ScriptingAudioSampleProcessor::isBypassed>);
+    addAttributeFunctions();
     addFunction ("getSampleLength", api<&ScriptingAudioSampleProcessor::getSampleLength>);
     addFunction ("setSampleRange", api<&ScriptingAudioSampleProcessor::setSampleRange>, Runs::inOrder);
     addFunction ("setFile", api<&ScriptingAudioSampleProcessor::setFile>, Runs::offAudioThread);

@@ -11,24 +11,10 @@ static constexpr auto semitonesPerOctave = 12.0f;
 ScriptingModulator::ScriptingModulator (ProcessorWithScriptingContent* p, Modulator* m)
     : ModuleWithChainsHandle (p, m, "Invalid Modulator"), modulation (dynamic_cast<Modulation*> (m))
 {
-    addFunction ("getId", api<&ScriptingModulator::getId>);
-    addFunction ("setAttribute", api<&ScriptingModulator::setAttribute>, Runs::inOrder);
-    addFunction ("setBypassed", api<&ScriptingModulator::setBypassed>, Runs::inOrder);
-    addFunction ("isBypassed", api<&ScriptingModulator::isBypassed>);
+    addControlFunctions();
     addFunction ("setIntensity", api<&ScriptingModulator::setIntensity>, Runs::inOrder);
     addFunction ("getIntensity", api<&ScriptingModulator::getIntensity>);
-    addFunction ("getAttribute", api<&ScriptingModulator::getAttribute>);
-    addFunction ("getAttributeId", api<&ScriptingModulator::getAttributeId>);
     addFunction ("getCurrentLevel", api<&ScriptingModulator::getCurrentLevel>);
-    addFunction ("exportState", api<&ScriptingModulator::exportState>);
-    addFunction ("restoreState", api<&ScriptingModulator::restoreState>, Runs::offAudioThread);
-    addFunction ("getNumAttributes", api<&ScriptingModulator::getNumAttributes>);
-    addFunction ("restoreScriptControls", api<&ScriptingModulator::restoreScriptControls>, Runs::offAudioThread);
-    addFunction ("exportScriptControls", api<&ScriptingModulator::exportScriptControls>);
-    addFunction ("addModulator", api<&ScriptingModulator::addModulator>, Runs::offAudioThread);
-    addFunction ("getModulatorChain", api<&ScriptingModulator::getModulatorChain>);
-    addFunction ("addGlobalModulator", api<&ScriptingModulator::addGlobalModulator>, Runs::offAudioThread);
-    addFunction ("addStaticGlobalModulator", api<&ScriptingModulator::addStaticGlobalModulator>, Runs::offAudioThread);
     addFunction ("asTableProcessor", api<&ScriptingModulator::asTableProcessor>);
 }
 

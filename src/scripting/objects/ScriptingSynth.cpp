@@ -12,21 +12,8 @@ namespace orva::ScriptingObjects
 ScriptingSynth::ScriptingSynth (ProcessorWithScriptingContent* p, ModulatorSynth* m)
     : ModuleWithChainsHandle (p, m, "Invalid ChildSynth")
 {
-    addFunction ("getId", api<&ScriptingSynth::getId>);
-    addFunction ("setAttribute", api<&ScriptingSynth::setAttribute>, Runs::inOrder);
-    addFunction ("getAttribute", api<&ScriptingSynth::getAttribute>);
-    addFunction ("getAttributeId", api<&ScriptingSynth::getAttributeId>);
-    addFunction ("setBypassed", api<&ScriptingSynth::setBypassed>, Runs::inOrder);
-    addFunction ("isBypassed", api<&ScriptingSynth::isBypassed>);
     addFunction ("getChildSynthByIndex", api<&ScriptingSynth::getChildSynthByIndex>);
     addFunction ("getCurrentLevel", api<&ScriptingSynth::getCurrentLevel>);
-    addFunction ("exportState", api<&ScriptingSynth::exportState>);
-    addFunction ("restoreState", api<&ScriptingSynth::restoreState>, Runs::offAudioThread);
-    addFunction ("getNumAttributes", api<&ScriptingSynth::getNumAttributes>);
-    addFunction ("addModulator", api<&ScriptingSynth::addModulator>, Runs::offAudioThread);
-    addFunction ("getModulatorChain", api<&ScriptingSynth::getModulatorChain>);
-    addFunction ("addGlobalModulator", api<&ScriptingSynth::addGlobalModulator>, Runs::offAudioThread);
-    addFunction ("addStaticGlobalModulator", api<&ScriptingSynth::addStaticGlobalModulator>, Runs::offAudioThread);
     addFunction ("asSampler", api<&ScriptingSynth::asSampler>);
     addFunction ("getRoutingMatrix", api<&ScriptingSynth::getRoutingMatrix>);
 }

@@ -112,36 +112,8 @@ private:
 /** Tells makers that a function has met a variable of a call that is over. */
 void complainOfEnded (const Scope&, const CodeLocation&);
 
-/** A `local` variable of an inline function or of a callback. */
-class LocalReference final : public Expression
-{
-public:
-    LocalReference (const CodeLocation& l, Place p) : Expression (l), place (p) {}
-
-    Place getPlace() const override             { return place; }
-    Place getAssignablePlace() const override   { return place; }
-    bool isSimple() const override              { return true; }
-
-    /** Void before the variable's first value in this run. */
-    const juce::var& evaluate (Scope& scope, Value& newValue) override
-    {
-        const auto& placed = place.in (scope.origins);
-
-        if (isPresent (placed))
-            return placed;
-
-        complainOfEnded (scope, location);
-        return newValue.clear();
-    }
-
-    void assign (Scope& scope, const juce::var& value) override     { assignPlaced (place.in (scope.origins), value); }
-
-private:
-    const Place place;
-};
-
 /** A parameter of a callback. */
-class CallbackParameterReference final : public Expression
+class CallbackParameterReference : public Expression
 {
 public:
     CallbackParameterReference (const CodeLocation& l, Place p) : Expression (l), place (p) {}
@@ -160,8 +132,25 @@ public:
         return newValue.setUndefined();
     }
 
-private:
+protected:
     const Place place;
+};
+
+/** A `local` variable of an inline function or of a callback. */
+class LocalReference final : public CallbackParameterReference
+{
+public:
+    using CallbackParameterReference::CallbackParameterReference;
+
+    Place getAssignablePlace() const override                       { return place; }
+    void assign (Scope& scope, const juce::var& value) override     { assignPlaced (place.in (scope.origins), value); }
+
+    /** Void before the variable's first value in this run. */
+    const juce::var& evaluate (Scope& scope, Value& newValue) override
+    {
+        const auto& value = CallbackParameterReference::evaluate (scope, newValue);
+        return value.isUndefined() && &value == &newValue.get() ? newValue.clear() : value;
+    }
 };
 
 } // namespace orva::script
