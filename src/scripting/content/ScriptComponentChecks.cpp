@@ -18,7 +18,7 @@ void ScriptComponent::checkProperty (int index, const juce::var& value) const
     if (text.trim().isEmpty() || text == defaultValue.toString())
         return;
 
-    if (id.contains ("olour"))
+    if (defaultValue.isInt64())     // a colour
     {
         ApiHelpers::colourFromVar (value);
     }

@@ -39,18 +39,16 @@ TEST_CASE ("the test instrument shows every kind of control, and every panel tha
         CHECK (content->getIdentifierForBaseClass().toString() == panel.id);
 
         // Mistakes in settings are told without a panel that could be asked, so its row in panelTypes has to name all that there are.
-        juce::StringArray switches, numbers, others;
+        juce::StringArray settings;
 
         for (int i = FloatingTileContent::numContentProperties; i < content->getNumDefaultableProperties(); ++i)
         {
             const auto id = content->getDefaultablePropertyId (i);
             const auto value = content->getDefaultProperty (i).isVoid() ? content->toDynamicObject()[id] : content->getDefaultProperty (i);
-            (value.isBool() ? switches : value.isInt() || value.isDouble() ? numbers : others).add (id.toString());
+            settings.add (id + (value.isBool() ? "?" : value.isInt() || value.isDouble() ? "#" : ""));
         }
 
-        CHECK (switches.joinIntoString (" ") == panel.switches);
-        CHECK (numbers.joinIntoString (" ") == panel.numbers);
-        CHECK (others.joinIntoString (" ") == panel.others);
+        CHECK (settings.joinIntoString (" ") == panel.settings);
     }
 }
 

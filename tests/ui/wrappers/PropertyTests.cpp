@@ -208,9 +208,10 @@ TEST_CASE ("what a script sets of a panel looks the same whenever it does so, an
         for (juce::String colour : { "bgColour", "textColour", "itemColour1", "itemColour2", "itemColour3" })
             settings.push_back ({ colour, describePanel (", \"ColourData\": { " + colour.quoted() + ": \"0xFFFF0000\" }") });
 
-        for (const auto& [names, value] : { std::pair (panel.switches, "true"), std::pair (panel.switches, "false"), std::pair (panel.numbers, "3"), std::pair (panel.numbers, "40") })
-            for (const auto& name : juce::StringArray::fromTokens (names, false))
-                settings.push_back ({ name + ":" + value, describePanel (", " + name.quoted() + ": " + value) });
+        for (const auto& [kind, value] : { std::pair ('?', "true"), std::pair ('?', "false"), std::pair ('#', "3"), std::pair ('#', "40") })
+            for (const auto& setting : juce::StringArray::fromTokens (panel.settings, false))
+                if (const auto name = setting.dropLastCharacters (1); setting.endsWithChar (kind))
+                    settings.push_back ({ name + ":" + value, describePanel (", " + name.quoted() + ": " + value) });
 
         CHECK (findSeen (make, settings).toStdString() == std::string (seenSettings));
     }

@@ -2,7 +2,6 @@
 
 #include "base/debug/ScriptComplaint.h"
 #include "base/interface/PanelTypes.h"
-#include "base/variables/SharedArray.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SamplerModule.h"
 #include "core/data/LookupTableProcessor.h"
@@ -74,54 +73,58 @@ static void checkModule (const juce::String& type, const juce::String& id, Proce
         ScriptComplaint::add ([&] { return type + " can't show " + id.quoted() + ", which is a " + module->getName(); });
 }
 
-static void checkPanel (const juce::var& description, MainController& controller, juce::String type)
+/** The settings are named as in panelTypes. */
+static void checkSettings (const juce::var& object, const juce::String& settings, const juce::String& owner)
 {
-    if (description.getDynamicObject() == nullptr)
+    juce::StringArray names;
+
+    for (const auto& setting : juce::StringArray::fromTokens (settings, false))
+    {
+        const auto name = setting.trimCharactersAtEnd ("?#");
+        names.add (name);
+
+        if (name != setting && object.hasProperty (juce::Identifier (name)))
+            ApiHelpers::checkKind (name, object[juce::Identifier (name)], setting.endsWithChar ('?') ? juce::var (false) : juce::var (0));
+    }
+
+    ApiHelpers::checkKeys (object, names, owner);
+}
+
+static void checkPanel (const juce::var& panel, MainController& controller, juce::String type)
+{
+    if (panel.getDynamicObject() == nullptr)
         return ScriptComplaint::add ([] { return juce::String ("A panel is described by an object, such as { \"Type\": \"Keyboard\" }"); });
 
-    const auto members = ApiHelpers::getMembers (description);
-    type = members.contains ("Type") ? members["Type"].toString() : type;
+    const auto isNew = panel.hasProperty ("Type");
+    type = isNew ? panel["Type"].toString() : type;
     const auto index = getTypes().indexOf (type);
 
     if (index < 0)
         return ScriptComplaint::add ([&] { return type.isEmpty() ? juce::String ("The panel has no \"Type\"") : "There is no panel " + type.quoted() + suggestName (type, getTypes()); });
 
-    const auto getNames = [] (const char* names) { return juce::StringArray::fromTokens (names, false); };
-    const auto switches = getNames (panelTypes[index].switches), numbers = getNames (panelTypes[index].numbers);
-    auto keys = getNames ("Type Title StyleData ColourData LayoutData Font FontSize");
+    const juce::String settings (panelTypes[index].settings);
+    checkSettings (panel, "Type Title StyleData ColourData LayoutData Font FontSize# " + settings, type);
+    checkSettings (panel["ColourData"], "bgColour textColour itemColour1 itemColour2 itemColour3", "\"ColourData\"");
+    checkSettings (panel["LayoutData"], "ID Size# Folded# Visible? ForceFoldButton# MinSize#", "\"LayoutData\"");
 
-    for (const auto& names : { switches, numbers, getNames (panelTypes[index].others) })
-        keys.addArray (names);
-
-    ApiHelpers::checkKeys (description, keys, type);
-    ApiHelpers::checkKeys (members["ColourData"], { "bgColour", "textColour", "itemColour1", "itemColour2", "itemColour3" }, "\"ColourData\"");
-    ApiHelpers::checkKeys (members["LayoutData"], { "ID", "Size", "Folded", "Visible", "ForceFoldButton", "MinSize" }, "\"LayoutData\"");
-
-    for (const auto& colour : ApiHelpers::getMembers (members["ColourData"]))
+    for (const auto& colour : ApiHelpers::getMembers (panel["ColourData"]))
         ApiHelpers::colourFromVar (colour.value);
 
-    for (const auto& [name, value] : members)
-    {
-        const auto key = name.toString(), text = value.toString();
+    if (const auto font = panel["Font"].toString(); font.isNotEmpty())
+        controller.getFontFromString (font, 14.0f);
 
-        if (switches.contains (key))
-            ApiHelpers::checkKind (key, value, false);
-        else if (numbers.contains (key) || key == "FontSize")
-            ApiHelpers::checkKind (key, value, 0);
-        else if (key == "Font" && text.isNotEmpty())
-            controller.getFontFromString (text, 14.0f);
-        else if ((key == "ProcessorId" || key == "SamplerId") && text.trim().isNotEmpty())
-            checkModule (type, text, getRootProcessor (&controller));
-    }
+    for (const auto* key : { "ProcessorId", "SamplerId" })
+        if (const auto id = panel[key].toString(); id.trim().isNotEmpty())
+            checkModule (type, id, getRootProcessor (&controller));
 
-    if (members.contains ("Type") && keys.contains ("ProcessorId") && members["ProcessorId"].toString().isEmpty())
+    if (isNew && settings.contains ("ProcessorId") && panel["ProcessorId"].toString().isEmpty())
         ScriptComplaint::add ([&] { return type + " shows a module, and nothing without its \"ProcessorId\""; });
 
-    if (members["PopoutData"].getDynamicObject() != nullptr)
-        checkPanel (members["PopoutData"], controller, {});
+    if (panel["PopoutData"].isObject())
+        checkPanel (panel["PopoutData"], controller, {});
 
-    if (members["Content"].isArray())
-        for (const auto& child : SharedArray (members["Content"]).copy())
+    if (const auto* content = panel["Content"].getArray())
+        for (const auto& child : *content)
             checkPanel (child, controller, {});
 }
 
