@@ -58,6 +58,7 @@ TEST_CASE ("mistakes in the files of an instrument are told with their place")
                            Case { map, "LoKey=\"0\"", "Loop=\"1\" LoKey=\"0\"", "maps/Bells.xml: line 3: A sample has no attribute \"Loop\". Is it \"LoopStart\", \"LoopEnd\", \"LoopXFade\" or \"LoopEnabled\"?" },
                            Case { map, "bell72.wav", "bell73.wav", "maps/Bells.xml: line 4: samples/bell73.wav is missing or isn't a WAV file with samples" },
                            Case { map, "</samplemap>", "</samplemap>\n<sample/>", "maps/Bells.xml: line 6: <samplemap> has ended before" },
+                           Case { map, "LoKey=\"0\"", "Volume=\"-1.5.\" LoKey=\"0\"", "maps/Bells.xml: line 3: Volume is a number, and not \"-1.5.\"" },
                            Case { map, "LoKey=\"0\"", "LoopXFade=\"long\" LoKey=\"0\"", "maps/Bells.xml: line 3: LoopXFade is a number, and not \"long\"" },
                            Case { map, "/>", ">", "maps/Bells.xml: line 5: </samplemap> isn't the end of <sample>, which begins in line 3" },
                            Case { product, "\"category\"", "\"categroy\"", "product.json: \"category\" is missing\nproduct.json: line 8: \"categroy\" means nothing. Is it \"category\"?" },

@@ -1,5 +1,6 @@
 #include "tools/packer/SampleMapCheck.h"
 
+#include <charconv>
 #include <deque>
 #include "base/checked/CheckedInput.h"
 #include "base/checked/XmlLines.h"
@@ -11,6 +12,15 @@ namespace orva::packer
 {
 
 static constexpr auto wildcard = "{PROJECT_FOLDER}";
+
+bool isNumber (const juce::String& text)
+{
+    const auto digits = text.substring (text.startsWithChar ('+') ? 1 : 0).toStdString();
+    const auto* const last = digits.data() + digits.size();
+    double value = 0.0;
+    const auto [end, error] = std::from_chars (digits.data(), last, value);
+    return error == std::errc() && end == last && std::isfinite (value);
+}
 
 int SampleMapReader::getNumMics (const juce::ValueTree& map)
 {
@@ -88,7 +98,7 @@ private:
         checkRange (sample, LoVel, HiVel);
 
         for (const auto* name : { "Volume", "Pan", "Pitch", "LowerVelocityXFade", "UpperVelocityXFade", "SampleStart", "SampleEnd", "SampleStartMod", "LoopStart", "LoopEnd", "LoopXFade" })
-            if (const auto text = sample[name].toString(); text.isNotEmpty() && ! (text.containsAnyOf ("0123456789") && text.containsOnly ("0123456789.+-eE")))
+            if (const auto text = sample[name].toString(); text.isNotEmpty() && ! isNumber (text))
                 tell (sample, name, juce::String (name) + " is a number, and not " + text.quoted());
 
         // Anything else that doesn't fit is shortened, but this wouldn't be repeated at all

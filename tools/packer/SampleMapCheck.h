@@ -5,6 +5,9 @@
 namespace orva::packer
 {
 
+/** Whether all of it is one. */
+bool isNumber (const juce::String& text);
+
 /** Reads the sample maps of an instrument as people write them, and tells what is wrong with them or with the WAV files that they name. The
     packer refuses such maps, and whoever plays them unpacked does the same. */
 class SampleMapReader

@@ -21,6 +21,7 @@
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/SnippetDocument.h"
 #include "tests/support/HeadlessInstance.h"
+#include "tools/packer/SampleMapCheck.h"
 #include "tools/resources/MessageLock.h"
 
 namespace orva
@@ -132,11 +133,6 @@ public:
 
         if (! missing.isEmpty())
             mistakes.add ("scripts/" + name + ": " + missing.joinIntoString (", ") + " is missing. A script of " + module.getTaskProcessor()->getType() + " has " + all.joinIntoString (", ") + ", even if they are empty");
-    }
-
-    static bool isNumber (const juce::String& text)
-    {
-        return text.containsAnyOf ("0123456789") && text.containsOnly ("0123456789.+-eE");
     }
 
     /** Adds what a new module has, and its tree hasn't. */
@@ -297,7 +293,7 @@ private:
         // Older modules that nobody has touched were saved with 0
         const auto isUnknown = named != nullptr && text.getIntValue() != 0 && ! named->contains (text.getIntValue());
 
-        if ((fresh.isDouble() || named != nullptr) && (! isNumber (text) || isUnknown))
+        if ((fresh.isDouble() || named != nullptr) && (! packer::isNumber (text) || isUnknown))
             tell (tree, name, type + " has a number as " + name + (named != nullptr ? " (" + named->describe() + ")" : ", such as " + juce::String (static_cast<float> (fresh)))
                                   + ", and not " + tree[name].toString().quoted());
     }

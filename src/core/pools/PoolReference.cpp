@@ -83,7 +83,7 @@ void Reference::resolveRelativeText (MainController& controller, const juce::Str
         {
             mode = Mode::ProjectFolder;
             file = controller.getSampleManager().getFileHandler().getSubDirectory (kind)
-                             .getChildFile (text.replaceCharacter ('\\', '/').replace (projectWildcard, {}));
+                             .getChildFile (text.fromFirstOccurrenceOf (projectWildcard, false, false).replaceCharacter ('\\', '/'));
         }
     }
 }

@@ -1,7 +1,7 @@
 #include "markdown/layout/MarkdownHtml.h"
 #include "base/text/EmbeddedFonts.h"
+#include "base/text/ReplaceAll.h"
 #include "markdown/providers/PagePicture.h"
-#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {

@@ -1,11 +1,11 @@
 #include "markdown/links/MarkdownLink.h"
 #include "base/checked/CheckedInput.h"
 #include "base/icons/PathFactory.h"
+#include "base/text/ReplaceAll.h"
 #include "markdown/links/LinkPaths.h"
 #include "markdown/links/MarkdownFiles.h"
 #include "markdown/parser/MarkdownHeader.h"
 #include "markdown/parser/MarkdownIterator.h"
-#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {

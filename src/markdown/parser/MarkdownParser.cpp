@@ -1,9 +1,9 @@
 #include "markdown/parser/MarkdownParser.h"
+#include "base/text/ReplaceAll.h"
 #include "markdown/elements/ContentFooter.h"
 #include "markdown/elements/TextBlock.h"
 #include "markdown/providers/ImageProvider.h"
 #include "markdown/resolvers/LinkResolver.h"
-#include "markdown/text/ReplaceAll.h"
 
 namespace orva
 {

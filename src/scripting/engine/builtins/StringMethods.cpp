@@ -1,6 +1,7 @@
 #include "scripting/engine/builtins/BuiltinClass.h"
 #include "base/debug/ScriptComplaint.h"
 #include "base/text/CharacterClass.h"
+#include "base/text/ReplaceAll.h"
 
 namespace orva::script
 {
@@ -54,7 +55,7 @@ namespace
     juce::var replace (Args a)
     {
         const auto old = textAt (a, 0);
-        return old.isEmpty() ? textOf (a) : textOf (a).replace (old, textAt (a, 1));
+        return old.isEmpty() ? textOf (a) : replaceAll (textOf (a), old.toRawUTF8(), textAt (a, 1).toRawUTF8());
     }
 
     juce::var lastIndexOf (Args a)
