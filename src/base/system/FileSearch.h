@@ -19,11 +19,8 @@ juce::Array<juce::File> findFiles (const juce::File& folder, bool recursive, con
 /** The file with that name or path in the folder, also where juce::File::getChildFile takes it for another one: "~" for somebody's home. */
 juce::File getFileIn (const juce::File& folder, const juce::String& path);
 
-/** Calls the function for all that a folder holds, without asking the disk for each: some take milliseconds for an answer. It returns false
-    to stop. */
-void forEachChild (const juce::File& folder, const std::function<bool (const juce::File&, bool isFolder)>&);
-
-/** Calls the function for the folder and all folders below it, in the same way. It returns false to stop. */
-bool forEachFolder (const juce::File& folder, const std::function<bool (const juce::File&)>&);
+/** Calls the function for all files and folders below the folder, in the same way, without asking the disk for each: some take milliseconds for an answer.
+    It returns false to stop. */
+void forEachFile (const juce::File& folder, const std::function<bool (const juce::File&, bool isFolder)>&);
 
 } // namespace orva

@@ -260,19 +260,14 @@ static PresetLibrary::List findEntries (const juce::File& root, const PresetLibr
     PresetLibrary::List list;
     const auto rootLength = root.getFullPathName().length() + 1;
 
-    forEachFolder (root, [&] (const juce::File& folder)
+    forEachFile (root, [&] (const juce::File& file, bool isFolder)
     {
-        forEachChild (folder, [&] (const juce::File& file, bool isFolder)
+        if (isFolder || PresetBrowserFileHelpers::isVisiblePreset (file))
         {
-            if (isFolder || PresetBrowserFileHelpers::isVisiblePreset (file))
-            {
-                PresetLibrary::Entry entry { .file = file, .path = file.getFullPathName().substring (rootLength), .isFolder = isFolder };
-                const auto* known = previous != nullptr ? PresetLibrary::findEntry (*previous, entry.path) : nullptr;
-                list.push_back (known != nullptr && known->isFolder == isFolder ? *known : std::move (entry));
-            }
-
-            return end == 0;
-        });
+            PresetLibrary::Entry entry { .file = file, .path = file.getFullPathName().substring (rootLength), .isFolder = isFolder };
+            const auto* known = previous != nullptr ? PresetLibrary::findEntry (*previous, entry.path) : nullptr;
+            list.push_back (known != nullptr && known->isFolder == isFolder ? *known : std::move (entry));
+        }
 
         return end == 0;
     });

@@ -12,11 +12,7 @@ TEST_CASE ("A folder called ~ is nobody's home")
     REQUIRE (getFileIn (folder, "~root").create());
     juce::StringArray found;
 
-    forEachFolder (folder, [&] (const juce::File& f)
-    {
-        forEachChild (f, [&] (const juce::File& child, bool) { found.add (child.getFullPathName().substring (folder.getFullPathName().length())); return true; });
-        return true;
-    });
+    forEachFile (folder, [&] (const juce::File& file, bool) { found.add (file.getFullPathName().substring (folder.getFullPathName().length())); return true; });
 
     found.sort (false);
     CHECK (found.joinIntoString (" ") == "/~ /~/inside /~root");
@@ -78,11 +74,11 @@ TEST_CASE ("A link to a large folder elsewhere doesn't make a search long, nor k
     REQUIRE (root.getChildFile ("own/a.wav").create());
 
     for (size_t i = 0; i < mostLinkedFolders + 1000; ++i)
-        REQUIRE (disk.getChildFile (juce::String (i)).createDirectory());
+        REQUIRE (disk.getChildFile (juce::String (i) + "/inner").createDirectory());
 
     REQUIRE (disk.createSymbolicLink (root.getChildFile ("disk"), true));
-    size_t number = 0;
-    forEachFolder (root, [&] (const juce::File&) { return ++number > 0; });
-    CHECK (number == mostLinkedFolders + 2);
+    size_t numInner = 0;
+    forEachFile (root, [&] (const juce::File& file, bool) { numInner += file.getFileName() == "inner"; return true; });
+    CHECK (numInner < mostLinkedFolders);
     CHECK (findFiles (root, true, "*.wav").size() == 1);
 }
