@@ -425,8 +425,9 @@ void PresetBrowser::resized()
     if (noteLabel.isVisible())
         noteLabel.setBounds (area.removeFromTop (40).reduced (3, 5));
 
-    if (tagList.getNumTags() > 0)
-        tagList.setBounds (area.removeFromTop (30));
+    // Most of the room belongs to the presets.
+    const auto mostRows = juce::jmax (1, area.getHeight() / (3 * TagList::rowHeight));
+    tagList.setBounds (area.removeFromTop (juce::jmin (tagList.layOut (area.getWidth()), mostRows * TagList::rowHeight)));
 
     getColumn (Column::banks).setVisible (! showsOnlyPresets && options.numColumns > 1);
     getColumn (Column::categories).setVisible (! showsOnlyPresets && options.numColumns > 2);

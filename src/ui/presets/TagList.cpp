@@ -32,7 +32,7 @@ void TagList::rebuildTags()
         addAndMakeVisible (tag);
     }
 
-    resized();
+    changeLayout();
 }
 
 void TagList::presetFileLoaded (const juce::File& file)
@@ -45,7 +45,7 @@ void TagList::presetFileLoaded (const juce::File& file)
         tag->isActive = presetTags.contains (tag->getName());
 
     updateEditButton();
-    resized();
+    changeLayout();
     repaintTags();
 }
 
@@ -60,7 +60,7 @@ void TagList::showEditButton (bool shouldBeVisible)
 {
     isEditingAllowed = shouldBeVisible;
     updateEditButton();
-    resized();
+    changeLayout();
 }
 
 void TagList::repaintTags()
@@ -138,20 +138,34 @@ void TagList::Tag::paint (juce::Graphics& g)
     list.getBrowserLook().drawPresetBrowserTag (g, list.isBlinking, isActive, isSelected, getName(), getLocalBounds());
 }
 
-void TagList::resized()
+void TagList::changeLayout()
 {
-    auto area = getLocalBounds();
+    if (auto* browser = getParentComponent())
+        browser->resized();
+}
 
+int TagList::layOut (int width)
+{
     const auto shrink = [] (juce::Rectangle<int> r, int margin)
     {
         return juce::Rectangle<int> (r.getX() + margin, r.getY() + margin, juce::jmax (0, r.getWidth() - 2 * margin), juce::jmax (0, r.getHeight() - 2 * margin));
     };
 
-    if (editButton.isVisible())
-        editButton.setBounds (shrink (area.removeFromRight (juce::jmin (80, area.getWidth())), 3));
+    const auto buttonWidth = editButton.isVisible() ? juce::jmin (80, width) : 0, right = width - buttonWidth;
+    editButton.setBounds (shrink ({ right, 0, buttonWidth, rowHeight }, 3));
 
-    for (auto& tag : tags)
-        tag->setBounds (shrink (area.removeFromLeft ((int) getBrowserLook().font.getStringWidthFloat (tag->getName()) + 20), 5));
+    for (juce::Point<int> place; auto& tag : tags)
+    {
+        const auto tagWidth = juce::jmin (right, (int) getBrowserLook().font.getStringWidthFloat (tag->getName()) + 20);
+
+        if (place.x + tagWidth > right)
+            place = { 0, place.y + rowHeight };
+
+        tag->setBounds (shrink ({ place.x, place.y, tagWidth, rowHeight }, 5));
+        place.x += tagWidth;
+    }
+
+    return tags.empty() ? 0 : tags.back()->getBottom() + 5;
 }
 
 } // namespace orva

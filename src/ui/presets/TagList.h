@@ -31,10 +31,12 @@ public:
 
     void addTagListener (Listener* listener)            { listeners.add (listener); }
 
-    int getNumTags() const noexcept                     { return (int) tags.size(); }
     void showEditButton (bool);
 
-    void resized() override;
+    static constexpr int rowHeight = 30;
+
+    /** The tags take as many rows as they need. Returns the height of these. */
+    int layOut (int width);
 
 private:
     struct Tag : public juce::Component
@@ -59,6 +61,7 @@ private:
     void tagClicked (Tag&);
     void editTag (Tag&);
     void repaintTags();
+    void changeLayout();
 
     UserPresetHandler& handler;
     juce::File loadedPreset;

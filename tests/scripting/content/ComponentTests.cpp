@@ -526,8 +526,8 @@ TEST_CASE ("The colours and font of a tile stay with another panel, unless its d
     };
 
     const juce::String keyboard ("t.setContentData ({ \"Type\": \"Keyboard\", \"LowKey\": 3, \"Font\": \"Lato\", \"ColourData\": { \"itemColour2\": 7 } });");
-    CHECK (getDataAfter (keyboard) == "{\"Font\": \"Lato\", \"Type\": \"Keyboard\", \"LowKey\": 3, \"ColourData\": {\"itemColour1\": 5, \"itemColour2\": 7}}");
-    CHECK (getDataAfter (keyboard + "t.setContentData ({ \"Type\": \"Note\" });") == "{\"Font\": \"Oxygen\", \"Type\": \"Note\", \"ColourData\": {\"itemColour1\": 5, \"itemColour2\": 6}}");
+    CHECK (getDataAfter (keyboard) == "{\"Type\": \"Keyboard\", \"LowKey\": 3, \"Font\": \"Lato\", \"ColourData\": {\"itemColour2\": 7, \"itemColour1\": 5}}");
+    CHECK (getDataAfter (keyboard + "t.setContentData ({ \"Type\": \"Note\" });") == "{\"Type\": \"Note\", \"ColourData\": {\"itemColour1\": 5, \"itemColour2\": 6}, \"Font\": \"Oxygen\"}");
 }
 
 TEST_CASE ("Buttons take popups, images a placeholder")

@@ -438,6 +438,14 @@ TEST_CASE ("Preset browser panel: settings")
     f.load (R"({"Type": "PresetBrowser", "NumColumns": 1})");
     pumpMessages (50);
     CHECK (f.getRows (0) == "Warmth|Knife|Cloud|Warm Air");
+
+    // Each of many tags can be clicked.
+    f.instance.presets.setTagList (juce::StringArray::fromTokens ("Acoustic Ambient Analogue Bright Clean Dark Distorted Electric Evolving Metallic Moving Percussive Sparse Spacious Vintage Vocal", false));
+    f.load (R"({"Type": "PresetBrowser"})");
+    const auto* tags = findComponent<TagList> (f.browser());
+
+    for (const auto& name : f.instance.presets.getTagList())
+        CHECK (tags->getLocalBounds().contains (findComponent (f.browser(), name.toRawUTF8())->getBounds()));
 }
 
 TEST_CASE ("Preset browser: what the clipboard can't hold goes into a file")

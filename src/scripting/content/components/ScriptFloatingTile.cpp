@@ -17,11 +17,12 @@ namespace
 {
     const juce::Identifier typeId ("Type"), colourDataId ("ColourData"), fontId ("Font"), fontSizeId ("FontSize");
 
-    /** The properties for the colours of a panel, and what its data calls them. */
-    const std::array<std::pair<int, juce::Identifier>, 5> colourMembers
+    /** The properties for the look of a panel, and what its data calls them. */
+    const std::array<std::pair<int, juce::Identifier>, 7> lookMembers
     {{
         { PropertyIndex::bgColour, "bgColour" }, { PropertyIndex::textColour, "textColour" }, { PropertyIndex::itemColour, "itemColour1" },
-        { PropertyIndex::itemColour2, "itemColour2" }, { ScriptFloatingTile::Index::itemColour3, "itemColour3" }
+        { PropertyIndex::itemColour2, "itemColour2" }, { ScriptFloatingTile::Index::itemColour3, "itemColour3" },
+        { ScriptFloatingTile::Index::font, fontId }, { ScriptFloatingTile::Index::fontSize, fontSizeId }
     }};
 
     juce::var createObject (const juce::NamedValueSet& members)
@@ -65,12 +66,7 @@ juce::StringArray ScriptFloatingTile::getPropertyChoices (int index) const
     if (index != Index::contentType)
         return ScriptComponent::getPropertyChoices (index);
 
-    juce::StringArray names;
-
-    for (int i = 0; i < numScriptPanelTypes; ++i)
-        names.add (panelTypes[firstScriptPanelType + i].id);
-
-    return names;
+    return { PanelChecks::getTypes().begin() + firstScriptPanelType, numScriptPanelTypes };
 }
 
 juce::StringArray ScriptFloatingTile::getAllowedTexts (int index) const
@@ -84,8 +80,6 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
     switch (index)
     {
         case Index::contentType:    setMembers ({ { typeId, newValue.toString() } }); arrangement.set ({}); break;
-        case Index::font:           setMembers ({ { fontId, newValue } }); break;
-        case Index::fontSize:       setMembers ({ { fontSizeId, newValue } }); break;
 
         case Index::data:
             if (juce::var parsed; checked::parseJson (newValue.toString(), parsed) && parsed.getDynamicObject() != nullptr)
@@ -102,9 +96,9 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
             break;
 
         default:
-            for (const auto& [property, member] : colourMembers)
+            for (const auto& [property, member] : lookMembers)
                 if (property == index)
-                    setColourMember (member, newValue);
+                    setLook (member, newValue);
 
             break;
     }
@@ -123,56 +117,40 @@ void ScriptFloatingTile::setMembers (const juce::NamedValueSet& newMembers)
     contentData.set (createObject (members));
 }
 
-void ScriptFloatingTile::setColourMember (const juce::Identifier& name, const juce::var& colour)
+void ScriptFloatingTile::setLook (const juce::Identifier& member, const juce::var& value)
 {
+    if (member == fontId || member == fontSizeId)
+        return setMembers ({ { member, value } });
+
     auto colours = getMembers (getMembers (contentData.get())[colourDataId]);
-    colours.set (name, colour);
+    colours.set (member, value);
     setMembers ({ { colourDataId, createObject (colours) } });
-}
-
-/** The data with the colours and the font that the control's properties say, where it names no others. */
-juce::var ScriptFloatingTile::withOwnLook (const juce::var& panel) const
-{
-    juce::NamedValueSet members, colours;
-
-    const auto add = [this] (auto& target, int index, const juce::Identifier& member)
-    {
-        if (const auto value = getPropertyByIndex (index); getProperties().isScripted (index) || value != getProperties().getDefault (index))
-            target.set (member, value);
-    };
-
-    add (members, Index::font, fontId);
-    add (members, Index::fontSize, fontSizeId);
-
-    for (const auto& [property, member] : colourMembers)
-        add (colours, property, member);
-
-    const auto named = getMembers (panel);
-
-    for (const auto& colour : getMembers (named[colourDataId]))
-        colours.set (colour.name, colour.value);
-
-    for (const auto& member : named)
-        members.set (member.name, member.value);
-
-    if (! colours.isEmpty())
-        members.set (colourDataId, createObject (colours));
-
-    return createObject (members);
 }
 
 /** The widget makes its panel anew even when the type is the same as before. */
 void ScriptFloatingTile::setContentData (const juce::var& newData)
 {
     PanelChecks::check (newData, *getController());
-    contentData.set (newData.getDynamicObject() != nullptr ? withOwnLook (newData) : newData);
     arrangement.set ({});
 
-    if (newData.getDynamicObject() != nullptr)
+    if (newData.getDynamicObject() == nullptr)
+        return contentData.set (newData);
+
+    const auto members = getMembers (newData), colours = getMembers (members[colourDataId]);
+    contentData.set (createObject (members));
+
+    // The control's properties say what the data leaves out.
+    for (const auto& [index, member] : lookMembers)
     {
-        setPropertyByIndex (Index::contentType, getMembers (newData)[typeId], juce::dontSendNotification);
-        sendPropertyChange (Index::contentType);
+        const auto value = getPropertyByIndex (index);
+        const auto isSet = getProperties().isScripted (index) || value != getProperties().getDefault (index);
+
+        if (isSet && ! members.contains (member) && ! colours.contains (member))
+            setLook (member, value);
     }
+
+    setPropertyByIndex (Index::contentType, members[typeId], juce::dontSendNotification);
+    sendPropertyChange (Index::contentType);
 }
 
 juce::var ScriptFloatingTile::getContentData() const

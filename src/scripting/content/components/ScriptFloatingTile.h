@@ -38,9 +38,8 @@ protected:
 
 private:
     void setContentData (const juce::var& newData);
-    juce::var withOwnLook (const juce::var& panel) const;
     void setMembers (const juce::NamedValueSet&);
-    void setColourMember (const juce::Identifier&, const juce::var& colour);
+    void setLook (const juce::Identifier& member, const juce::var& value);
 
     VarSlot contentData;        // what a script has passed, or an object that never changes
     VarSlot arrangement;

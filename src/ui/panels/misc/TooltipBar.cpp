@@ -21,16 +21,11 @@ void TooltipBar::timerCallback()
     follow (mouse.isMouse() ? mouse.getComponentUnderMouse() : nullptr);
 }
 
-template <typename... Types>
-static bool isOneOf (juce::Component& component)
-{
-    return ((dynamic_cast<Types*> (&component) != nullptr) || ...);
-}
-
 juce::String TooltipBar::findTooltip (juce::Component* underMouse)
 {
     for (auto* component = underMouse; component != nullptr; component = component->getParentComponent())
-        if (component == underMouse || isOneOf<juce::ListBox, juce::Slider, juce::Viewport> (*component))
+        if (component == underMouse || dynamic_cast<juce::ListBox*> (component) != nullptr || dynamic_cast<juce::Slider*> (component) != nullptr
+             || dynamic_cast<juce::Viewport*> (component) != nullptr)
             if (auto* client = dynamic_cast<juce::TooltipClient*> (component); client != nullptr && client->getTooltip().isNotEmpty())
                 return client->getTooltip();
 
