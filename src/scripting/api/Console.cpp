@@ -1,7 +1,7 @@
 #include "scripting/api/Console.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
-#include "scripting/engine/root/FunctionObject.h"
+#include "scripting/engine/run/ObjectKind.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
@@ -45,23 +45,6 @@ void Console::clear()
 }
 
 //==============================================================================
-static bool isNumber (const juce::var& value)
-{
-    return value.isInt() || value.isDouble() || value.isInt64() || value.isBool();
-}
-
-static juce::String getTypeName (const juce::var& value)
-{
-    if (value.isVoid())         return "void";
-    if (value.isString())       return "string";
-    if (isNumber (value))       return "number";
-
-    if (value.isMethod() || dynamic_cast<script::FunctionObject*> (value.getObject()) != nullptr)
-        return "function";
-
-    return value.isObject() || value.isArray() ? "object" : "undefined";
-}
-
 /** Finite, and no denormal. */
 static bool isLegal (float number)
 {
@@ -89,13 +72,13 @@ void Console::assertIsDefined (const juce::var& value)
 void Console::assertIsObjectOrArray (const juce::var& value)
 {
     if (! (value.isObject() || value.isArray()))
-        reportObjectError ([&] { return "Assertion failure: value is not object or array. Type: " + getTypeName (value); });
+        reportObjectError ([&] { return "Assertion failure: value is not object or array. Type: " + script::getTypeName (value); });
 }
 
 void Console::assertLegalNumber (const juce::var& value)
 {
-    if (! isNumber (value))
-        reportObjectError ([&] { return "Assertion failure: value is not a number. Type: " + getTypeName (value) + " Value: " + value.toString(); });
+    if (script::getTypeName (value) != "number")
+        reportObjectError ([&] { return "Assertion failure: value is not a number. Type: " + script::getTypeName (value) + " Value: " + value.toString(); });
 
     if (! isLegal (static_cast<float> (static_cast<double> (value))))
         reportObjectError ([&] { return "Assertion failure: value is not a legal number. Value: " + value.toString(); });

@@ -2,7 +2,6 @@
 #include "core/controller/EventIdTable.h"
 #include "core/controller/MainController.h"
 #include "scripting/api/ApiNames.h"
-#include "scripting/api/ApiNames.h"
 #include "scripting/objects/ScriptingMessageHolder.h"
 #include "scripting/processors/ScriptBaseMidiProcessor.h"
 

@@ -414,41 +414,32 @@ int Sampler::getNumAttributes() const
     return s != nullptr ? s->getNumParameters() : 0;
 }
 
-static void checkAttribute (const ModulatorSampler& s, int index)
+ModulatorSampler* Sampler::getSamplerWithAttribute (int index, const char* caller) const
 {
-    if (! juce::isPositiveAndBelow (index, s.getNumParameters()))
-        ScriptComplaint::add ([=] { return "Samplers have no attribute " + juce::String (index); });
+    auto* s = getSampler (caller);
+
+    if (s != nullptr && ! juce::isPositiveAndBelow (index, s->getNumParameters()))
+        reportObjectError ([=] { return "Samplers have no attribute " + juce::String (index); });
+
+    return s;
 }
 
 juce::var Sampler::getAttribute (int index) const
 {
-    const auto* s = getSampler();
-
-    if (s == nullptr)
-        return {};
-
-    checkAttribute (*s, index);
-    return s->getAttribute (index);
+    const auto* s = getSamplerWithAttribute (index);
+    return s != nullptr ? juce::var (s->getAttribute (index)) : juce::var();
 }
 
 juce::String Sampler::getAttributeId (int index) const
 {
-    const auto* s = getSampler();
-
-    if (s == nullptr)
-        return {};
-
-    checkAttribute (*s, index);
-    return s->getIdentifierForParameterIndex (index).toString();
+    const auto* s = getSamplerWithAttribute (index);
+    return s != nullptr ? s->getIdentifierForParameterIndex (index).toString() : juce::String();
 }
 
 void Sampler::setAttribute (int index, float newValue)
 {
-    if (auto* s = getSampler())
-    {
-        checkAttribute (*s, index);
+    if (auto* s = getSamplerWithAttribute (index))
         ApiHelpers::setModuleValue (*s, index, newValue);
-    }
 }
 
 } // namespace orva::ScriptingApi

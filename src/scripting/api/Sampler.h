@@ -83,6 +83,9 @@ private:
     /** Null on the audio thread, too. */
     ModulatorSampler* getSamplerForWork (const char* caller = __builtin_FUNCTION()) const;
 
+    /** Complains when it has no such attribute. */
+    ModulatorSampler* getSamplerWithAttribute (int index, const char* caller = __builtin_FUNCTION()) const;
+
     /** A sampler with several microphones, or one that is prepared for them. */
     ModulatorSampler* getMultiMicSampler (const char* caller = __builtin_FUNCTION()) const;
 

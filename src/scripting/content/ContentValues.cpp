@@ -1,13 +1,12 @@
 #include <unordered_map>
 #include "base/checked/CheckedInput.h"
-#include "base/variables/SharedArray.h"
-#include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/tree/AttributesInAnyOrder.h"
 #include "scripting/content/Content.h"
+#include "scripting/engine/run/DeepValues.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
@@ -17,40 +16,6 @@ namespace
 {
     const juce::String jsonMark ("JSON");
     const juce::Identifier processorAttribute ("Processor");
-
-    /** A copy that can be written as JSON: what isn't data is left out, and so is what lies too deep, since scripts can build
-        objects that contain themselves. */
-    juce::var createStorableCopy (const juce::var& value, int depth = 0)
-    {
-        if (depth > 100 || value.isMethod() || (value.isDouble() && ! std::isfinite (static_cast<double> (value))))
-            return {};
-
-        if (value.isArray())
-        {
-            juce::Array<juce::var> copy;
-
-            for (auto& element : SharedArray (value).copy())
-                copy.add (createStorableCopy (element, depth + 1));
-
-            return copy;
-        }
-
-        if (! value.isObject())
-            return value;
-
-        auto* object = value.getDynamicObject();
-
-        if (object == nullptr)
-            return {};
-
-        juce::DynamicObject::Ptr copy (new IndexedObject());
-
-        for (auto& property : SharedProperties (*object).copy())
-            if (! property.value.isMethod())
-                copy->setProperty (property.name, createStorableCopy (property.value, depth + 1));
-
-        return copy.get();
-    }
 
     /** The stored values of controls by their names; the first one of a name counts. */
     class StoredValues
@@ -95,7 +60,7 @@ namespace
 juce::var Content::createStoredControlValue (const juce::var& value)
 {
     if (value.isString() || value.isObject() || value.isArray())
-        return jsonMark + juce::JSON::toString (createStorableCopy (value), true, 15);
+        return jsonMark + script::toJsonWithoutLoops (value);
 
     return value;
 }

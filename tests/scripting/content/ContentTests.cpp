@@ -55,9 +55,13 @@ TEST_CASE ("Saved control values stand for numbers, texts, arrays and objects")
     CHECK (throughFile ("a \"quoted\" text").toString() == "a \"quoted\" text");
     CHECK (juce::JSON::toString (throughFile (juce::Array<juce::var> { 1, "b", juce::Array<juce::var> { 2.5 } }), true) == "[1, \"b\", [2.5]]");
 
+    // As "steps[1] = 5" makes them
+    CHECK (juce::JSON::toString (throughFile (juce::Array<juce::var> { juce::var::undefined(), 5 }), true) == "[null, 5]");
+
     juce::DynamicObject::Ptr loop (new juce::DynamicObject());
     loop->setProperty ("number", 3);
     loop->setProperty ("self", loop.get());
+    loop->setProperty ("again", loop.get());
     CHECK (throughFile (loop.get())["number"] == juce::var (3));
     loop->clear();
 

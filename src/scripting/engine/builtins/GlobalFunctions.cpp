@@ -1,6 +1,7 @@
 #include "scripting/engine/builtins/BuiltinClass.h"
 #include "scripting/engine/root/RootObject.h"
 #include "scripting/engine/run/DeepValues.h"
+#include "scripting/engine/run/ObjectKind.h"
 
 namespace orva::script
 {
@@ -62,18 +63,7 @@ namespace
         return parseOctal (text);
     }
 
-    juce::var typeOf (Args a)
-    {
-        const auto& value = getArgument (a, 0);
-
-        if (value.isVoid())                                                                     return "void";
-        if (value.isString())                                                                   return "string";
-        if (isPlain (value) && ! value.isUndefined())                                           return "number";
-        if (value.isMethod() || dynamic_cast<FunctionObject*> (value.getObject()) != nullptr)   return "function";
-        if (value.isObject())                                                                   return "object";
-
-        return "undefined";
-    }
+    juce::var typeOf (Args a)           { return getTypeName (getArgument (a, 0)); }
 
     constexpr NativeMethod functions[] =
     {

@@ -1,9 +1,7 @@
 #include "scripting/engine/nodes/Operators.h"
 #include "scripting/engine/api/BufferProcessor.h"
-#include "scripting/engine/nodes/BufferArithmetic.h"
 #include "scripting/engine/root/RootObject.h"
 #include "scripting/engine/run/DeepValues.h"
-#include "scripting/engine/run/ObjectKind.h"
 
 namespace orva::script
 {
@@ -58,37 +56,6 @@ const juce::var& BinaryOperator::combineOthers (Scope& scope, const juce::var& a
 void BinaryOperator::throwTypeError (const char* type) const
 {
     location.throwError (getTokenName (getOperation()) + " is not allowed on the " + type + " type");
-}
-
-//==============================================================================
-juce::var AdditionOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
-{
-    if (auto* buffer = ObjectKind (a).getBuffer())
-        BufferArithmetic::add (*buffer, b, location);
-    else
-        BinaryOperator::getWithArrayOrObject (a, b);
-
-    return a;
-}
-
-juce::var SubtractionOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
-{
-    if (auto* buffer = ObjectKind (a).getBuffer())
-        BufferArithmetic::subtract (*buffer, b, location);
-    else
-        BinaryOperator::getWithArrayOrObject (a, b);
-
-    return a;
-}
-
-juce::var MultiplyOp::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
-{
-    if (auto* buffer = ObjectKind (a).getBuffer())
-        BufferArithmetic::multiply (*buffer, b, location);
-    else
-        BinaryOperator::getWithArrayOrObject (a, b);
-
-    return a;
 }
 
 //==============================================================================

@@ -3,7 +3,9 @@
 #include <limits>
 #include "base/debug/ScriptComplaint.h"
 #include "scripting/engine/lang/TokenTypes.h"
+#include "scripting/engine/nodes/BufferArithmetic.h"
 #include "scripting/engine/nodes/Expression.h"
+#include "scripting/engine/run/ObjectKind.h"
 
 namespace orva::script
 {
@@ -237,34 +239,37 @@ namespace operations
 }
 
 //==============================================================================
-class AdditionOp : public ArithmeticOperator<operations::Add>
+/** Arithmetic that also works on a buffer, in place. */
+template <typename Operation, auto changeBuffer>
+class BufferOperator : public ArithmeticOperator<Operation>
 {
 public:
-    using ArithmeticOperator::ArithmeticOperator;
+    using ArithmeticOperator<Operation>::ArithmeticOperator;
+
+protected:
+    juce::var getWithArrayOrObject (const juce::var& a, const juce::var& b) const override
+    {
+        auto* buffer = ObjectKind (a).getBuffer();
+
+        if (buffer == nullptr)
+            return BinaryOperator::getWithArrayOrObject (a, b);
+
+        changeBuffer (*buffer, b, this->location);
+        return a;
+    }
+};
+
+class AdditionOp : public BufferOperator<operations::Add, BufferArithmetic::add>
+{
+public:
+    using BufferOperator::BufferOperator;
 
 protected:
     juce::var getWithStrings (const juce::String& a, const juce::String& b) const override  { return a + b; }
-    juce::var getWithArrayOrObject (const juce::var&, const juce::var&) const override;
 };
 
-class SubtractionOp : public ArithmeticOperator<operations::Subtract>
-{
-public:
-    using ArithmeticOperator::ArithmeticOperator;
-
-protected:
-    juce::var getWithArrayOrObject (const juce::var&, const juce::var&) const override;
-};
-
-class MultiplyOp : public ArithmeticOperator<operations::Multiply>
-{
-public:
-    using ArithmeticOperator::ArithmeticOperator;
-
-protected:
-    juce::var getWithArrayOrObject (const juce::var&, const juce::var&) const override;
-};
-
+using SubtractionOp = BufferOperator<operations::Subtract, BufferArithmetic::subtract>;
+using MultiplyOp = BufferOperator<operations::Multiply, BufferArithmetic::multiply>;
 using DivideOp = ArithmeticOperator<operations::Divide>;
 using ModuloOp = ArithmeticOperator<operations::Modulo>;
 
@@ -311,23 +316,18 @@ public:
 
 //==============================================================================
 /** && and || give a bool, and leave the right operand alone when the left one decides. */
-class LogicalAndOp : public BinaryOperatorBase
+template <bool isOr>
+class LogicalOperator : public BinaryOperatorBase
 {
 public:
     using BinaryOperatorBase::BinaryOperatorBase;
 
-    bool isTrue (Scope& scope) override                                     { return left->isTrue (scope) && right->isTrue (scope); }
+    bool isTrue (Scope& scope) override                                     { return left->isTrue (scope) == isOr ? isOr : right->isTrue (scope); }
     const juce::var& evaluate (Scope& scope, Value& newValue) override      { return newValue.set (isTrue (scope)); }
 };
 
-class LogicalOrOp : public BinaryOperatorBase
-{
-public:
-    using BinaryOperatorBase::BinaryOperatorBase;
-
-    bool isTrue (Scope& scope) override                                     { return left->isTrue (scope) || right->isTrue (scope); }
-    const juce::var& evaluate (Scope& scope, Value& newValue) override      { return newValue.set (isTrue (scope)); }
-};
+using LogicalAndOp = LogicalOperator<false>;
+using LogicalOrOp = LogicalOperator<true>;
 
 //==============================================================================
 /** Bitwise operators and shifts know integers only. */

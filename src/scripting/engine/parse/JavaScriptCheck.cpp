@@ -88,16 +88,15 @@ public:
     }
 };
 
-template <typename Operator>
-class WatchedLogic final : public Operator
+template <bool isOr>
+class WatchedLogic final : public LogicalOperator<isOr>
 {
 public:
-    using Operator::Operator;
+    using LogicalOperator<isOr>::LogicalOperator;
 
     /** Where only the truth is asked for, there is no difference. */
     const juce::var& evaluate (Scope& scope, Value& newValue) override
     {
-        constexpr auto isOr = std::is_same_v<Operator, LogicalOrOp>;
         Value leftValue, rightValue;
         const auto& a = this->left.get (scope, leftValue);
         const auto& result = static_cast<bool> (a) == isOr ? a : this->right.get (scope, rightValue);
@@ -119,8 +118,8 @@ static Operation make (const CodeLocation& place, ExpPtr a, ExpPtr b)
 }
 
 Operation makeModulo (const CodeLocation& place, ExpPtr a, ExpPtr b)    { return make<WatchedModulo, ModuloOp> (place, std::move (a), std::move (b)); }
-Operation makeAnd (const CodeLocation& place, ExpPtr a, ExpPtr b)       { return make<WatchedLogic<LogicalAndOp>, LogicalAndOp> (place, std::move (a), std::move (b)); }
-Operation makeOr (const CodeLocation& place, ExpPtr a, ExpPtr b)        { return make<WatchedLogic<LogicalOrOp>, LogicalOrOp> (place, std::move (a), std::move (b)); }
+Operation makeAnd (const CodeLocation& place, ExpPtr a, ExpPtr b)       { return make<WatchedLogic<false>, LogicalAndOp> (place, std::move (a), std::move (b)); }
+Operation makeOr (const CodeLocation& place, ExpPtr a, ExpPtr b)        { return make<WatchedLogic<true>, LogicalOrOp> (place, std::move (a), std::move (b)); }
 
 //==============================================================================
 /** The operand of an operator that JavaScript reads otherwise for some values. */

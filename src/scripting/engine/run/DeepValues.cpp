@@ -8,17 +8,27 @@ namespace orva::script
 
 namespace
 {
-    /** Counts levels, and also all arrays and objects: one that holds another twice, over many levels, has no end in practice. */
+    /** Knows the arrays and objects around the present one, and counts all: one that holds another twice, over many levels, has no end in practice. */
     class Walk
     {
     public:
+        explicit Walk (bool leavesOut = false) noexcept : leavesOutLoops (leavesOut) {}
+
+        /** Whether the value is left out, where it would fail. */
+        bool leavesOut (const juce::var& value) const noexcept
+        {
+            return leavesOutLoops && (depth == maxDepth || numContainers == maxContainers || std::find (around.begin(), around.begin() + depth, bitsOf (value).object) != around.begin() + depth);
+        }
+
         class Level
         {
         public:
-            explicit Level (Walk& w) : walk (w)
+            Level (Walk& w, const juce::var& container) : walk (w)
             {
-                if (++walk.depth > maxDepth)                throw juce::String ("Object contains itself or is nested too deeply");
+                if (walk.depth == maxDepth)                 throw juce::String ("Object contains itself or is nested too deeply");
                 if (++walk.numContainers > maxContainers)   throw juce::String ("Object is too large");
+
+                walk.around[static_cast<size_t> (walk.depth++)] = bitsOf (container).object;
             }
 
             ~Level()    { --walk.depth; }
@@ -29,6 +39,8 @@ namespace
 
     private:
         static constexpr int maxDepth = 200, maxContainers = 1 << 20;
+        const bool leavesOutLoops;
+        std::array<const void*, maxDepth> around;
         int depth = 0, numContainers = 0;
     };
 
@@ -40,7 +52,7 @@ namespace
         if (bitsOf (a).object == bitsOf (b).object)
             return true;
 
-        const Walk::Level level (walk);
+        const Walk::Level level (walk, a);
         const auto left = SharedArray (a).copy(), right = SharedArray (b).copy();
 
         return std::equal (left.begin(), left.end(), right.begin(), right.end(),
@@ -51,7 +63,7 @@ namespace
     {
         if (isArray (value))
         {
-            const Walk::Level level (walk);
+            const Walk::Level level (walk, value);
             auto elements = SharedArray (value).copy();
 
             for (auto& element : elements)
@@ -62,7 +74,7 @@ namespace
 
         if (auto* object = getPlainObject (value))
         {
-            const Walk::Level level (walk);
+            const Walk::Level level (walk, value);
             juce::DynamicObject::Ptr copy (new IndexedObject());
 
             for (auto& property : SharedProperties (*object).copy())
@@ -84,11 +96,15 @@ namespace
         return value.isMethod() || kind.getFunction() != nullptr || kind.getInlineFunction() != nullptr;
     }
 
+    /** What JSON can hold. */
     juce::var copyData (const juce::var& value, Walk& walk)
     {
+        if ((isArray (value) || isObject (value)) && walk.leavesOut (value))
+            return {};
+
         if (isArray (value))
         {
-            const Walk::Level level (walk);
+            const Walk::Level level (walk, value);
             auto elements = SharedArray (value).copy();
 
             for (auto& element : elements)
@@ -108,7 +124,7 @@ namespace
         if (object == nullptr)
             return {};
 
-        const Walk::Level level (walk);
+        const Walk::Level level (walk, value);
         juce::DynamicObject::Ptr copy (new IndexedObject());
 
         for (auto& property : SharedProperties (*object).copy())
@@ -144,15 +160,16 @@ juce::var cloneDeeply (const juce::var& value)
     return clone (value, walk);
 }
 
-juce::var copyData (const juce::var& value)
-{
-    Walk walk;
-    return copyData (value, walk);
-}
-
 juce::String toJson (const juce::var& value, int maxDecimalPlaces, bool allOnOneLine)
 {
-    return juce::JSON::toString (copyData (value), allOnOneLine, maxDecimalPlaces);
+    Walk walk;
+    return juce::JSON::toString (copyData (value, walk), allOnOneLine, maxDecimalPlaces);
+}
+
+juce::String toJsonWithoutLoops (const juce::var& value)
+{
+    Walk walk (true);
+    return juce::JSON::toString (copyData (value, walk), true, 15);
 }
 
 } // namespace orva::script

@@ -17,10 +17,10 @@ bool isEqual (const juce::var&, const juce::var&, const CodeLocation&);
 /** A copy whose arrays and plain objects are copies too. */
 juce::var cloneDeeply (const juce::var&);
 
-/** A copy of what JSON can hold. Functions leave their object, and whatever else isn't data, such as a control, becomes null. */
-juce::var copyData (const juce::var&);
-
-/** The data in a value. */
+/** The data in a value. Functions leave their object, and whatever else isn't data, such as a control, becomes null. */
 juce::String toJson (const juce::var&, int maxDecimalPlaces = 15, bool allOnOneLine = false);
+
+/** The same in one line, and without what contains itself. */
+juce::String toJsonWithoutLoops (const juce::var&);
 
 } // namespace orva::script

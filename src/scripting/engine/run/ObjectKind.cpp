@@ -19,4 +19,17 @@ std::uint16_t ObjectKind::classify (const juce::ReferenceCountedObject& object)
                                      | bitIf ((InlineFunction::Object*) nullptr, inlineFunction));
 }
 
+juce::String getTypeName (const juce::var& value)
+{
+    const ObjectKind kind (value);
+
+    if (value.isVoid())                                     return "void";
+    if (value.isString())                                   return "string";
+    if (isPlain (value) && ! value.isUndefined())           return "number";
+    if (value.isMethod() || kind.getFunction() != nullptr)  return "function";
+    if (value.isObject())                                   return "object";
+
+    return "undefined";
+}
+
 } // namespace orva::script

@@ -52,4 +52,7 @@ private:
     const std::uint16_t bits;
 };
 
+/** What `typeof` tells. */
+juce::String getTypeName (const juce::var&);
+
 } // namespace orva::script
