@@ -13,12 +13,13 @@ TEST_CASE ("the help pages of an instrument come along, and a mistake in them is
     target.createDirectory();
     page.create();
     page.replaceWithText ("# Two bells");
-    makeResources (folder, readInstrumentTexts (folder), target, folder.getChildFile ("maps"));
+    PackedFiles packed;
+    makeResources (folder, readInstrumentTexts (folder), target, folder.getChildFile ("maps"), packed);
 
     juce::ValueTree files;
     REQUIRE (zstd::ZCompressor<JavascriptDictionaryProvider>().expand (target.getChildFile ("externalFiles.frame"), files).wasOk());
     CHECK (files.getChildWithName ("MarkdownDocs").getChildWithName ("Item")["Content"] == "# Two bells");
 
     page.replaceWithText ("| a table without an end |");
-    CHECK_THROWS_WITH (makeResources (folder, readInstrumentTexts (folder), target, folder.getChildFile ("maps")), (page.getFullPathName() + ": Table lines needed").toRawUTF8());
+    CHECK_THROWS_WITH (makeResources (folder, readInstrumentTexts (folder), target, folder.getChildFile ("maps"), packed), (page.getFullPathName() + ": Table lines needed").toRawUTF8());
 }

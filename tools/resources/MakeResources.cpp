@@ -33,7 +33,8 @@ try
 
     const auto getFolder = [&] (int index) { return juce::File::getCurrentWorkingDirectory().getChildFile (argv[index]); };
     const auto instrument = getFolder (1);
-    orva::makeResources (instrument, orva::readInstrumentTexts (instrument), getFolder (2), argc == 4 ? getFolder (3) : instrument.getChildFile ("maps"));
+    orva::PackedFiles nothing;
+    orva::makeResources (instrument, orva::readInstrumentTexts (instrument), getFolder (2), argc == 4 ? getFolder (3) : instrument.getChildFile ("maps"), nothing);
     return 0;
 }
 catch (const std::exception& error)
