@@ -328,11 +328,13 @@ static Display createAudioFileDisplay (WrapperNode& node)
 
         display.update (file, [&]
         {
-            return std::make_unique<ScriptAudioFileBufferComponent> (&node.getLink().controller, file, [player, &node]
+            auto waveform = std::make_unique<ScriptAudioFileBufferComponent> (&node.getLink().controller, file);
+            waveform->onEdit = [player, &node]
             {
                 const UserEdit edit (node);
                 player->contentEdited();
-            });
+            };
+            return waveform;
         });
     });
 }

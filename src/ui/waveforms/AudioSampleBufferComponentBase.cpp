@@ -16,6 +16,19 @@ AudioSampleBufferComponentBase::AudioSampleBufferComponentBase (MainController* 
 {
     getSampleArea (PlayArea)->setAreaEnabled (true);
     getSampleArea (PlayArea)->setVisible (false);
+    addListener (this);
+}
+
+void AudioSampleBufferComponentBase::loadFile (const juce::String& reference)
+{
+    setFile (reference);
+    onEdit();
+}
+
+void AudioSampleBufferComponentBase::rangeChanged (AudioDisplayComponent*, int areaIndex)
+{
+    setRange (getSampleArea (areaIndex)->getSampleRange());
+    onEdit();
 }
 
 void AudioSampleBufferComponentBase::updateBuffer (Contents newContents)

@@ -11,13 +11,17 @@ class MainController;
     file browser; a double-click unloads it. */
 class AudioSampleBufferComponentBase : public AudioDisplayComponent,
                                        public juce::FileDragAndDropTarget,
-                                       public juce::DragAndDropTarget
+                                       public juce::DragAndDropTarget,
+                                       private AudioDisplayComponent::Listener
 {
 public:
     explicit AudioSampleBufferComponentBase (MainController*);
 
     /** Takes the reference text of a file, or an empty one to unload it. */
-    virtual void loadFile (const juce::String& reference) = 0;
+    void loadFile (const juce::String& reference);
+
+    /** The user has chosen another file or range. */
+    std::function<void()> onEdit = [] {};
 
     void setShowFileName (bool shouldShowName);
 
@@ -50,6 +54,10 @@ protected:
     void updateBuffer (Contents);
 
 private:
+    virtual void setFile (const juce::String& reference) = 0;
+    virtual void setRange (juce::Range<int>) = 0;
+
+    void rangeChanged (AudioDisplayComponent*, int areaIndex) override;
     void loadFileFromDisk (const juce::File&);
     void setHighlighted (bool);
     juce::String getFileName() const;

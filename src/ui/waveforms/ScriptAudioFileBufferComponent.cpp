@@ -3,11 +3,9 @@
 namespace orva
 {
 
-ScriptAudioFileBufferComponent::ScriptAudioFileBufferComponent (MainController* mc, ScriptAudioFile::Ptr file, std::function<void()> edited)
-    : AudioSampleBufferComponentBase (mc), audioFile (std::move (file)), whenEdited (std::move (edited))
+ScriptAudioFileBufferComponent::ScriptAudioFileBufferComponent (MainController* mc, ScriptAudioFile::Ptr file)
+    : AudioSampleBufferComponentBase (mc), audioFile (std::move (file))
 {
-    AudioDisplayComponent::addListener (this);
-
     if (audioFile != nullptr)
     {
         audioFile->addListener (this);
@@ -54,24 +52,16 @@ void ScriptAudioFileBufferComponent::contentChanged()
         updateBuffer ({ getAudioData (file), file->reference, file->range, {} });
 }
 
-void ScriptAudioFileBufferComponent::loadFile (const juce::String& reference)
+void ScriptAudioFileBufferComponent::setFile (const juce::String& reference)
 {
     if (audioFile != nullptr)
         audioFile->loadFile (reference);
-
-    if (whenEdited != nullptr)
-        whenEdited();
 }
 
-void ScriptAudioFileBufferComponent::rangeChanged (AudioDisplayComponent*, int areaIndex)
+void ScriptAudioFileBufferComponent::setRange (juce::Range<int> range)
 {
-    const auto range = getSampleArea (areaIndex)->getSampleRange();
-
     if (audioFile != nullptr)
         audioFile->setRange (range.getStart(), range.getEnd());
-
-    if (whenEdited != nullptr)
-        whenEdited();
 }
 
 } // namespace orva

@@ -24,7 +24,7 @@ public:
 private:
     AudioDisplayComponent& createDisplay();
     void updateSource();
-    void updateColours();
+    void updateColours() override;
 
     Control& control;
     ModulatorSampler* const shownSampler;                               // or

@@ -35,11 +35,6 @@ void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValu
         case PropertyIndex::saveInPreset:       return button.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager:     return button.setUseUndoManager (newValue);
 
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:         return updateWidgetColours();
-
         case Control::Index::filmstripImage:
         case Control::Index::numStrips:
         case Control::Index::isVertical:

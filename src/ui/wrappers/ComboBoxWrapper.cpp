@@ -28,11 +28,6 @@ void ComboBoxWrapper::updateComponent (int propertyIndex, const juce::var& newVa
         case PropertyIndex::saveInPreset:       return box.setParameterMenuEnabled (newValue);
         case PropertyIndex::useUndoManager:     return box.setUseUndoManager (newValue);
 
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:         return updateWidgetColours();
-
         case Control::Index::items:             return updateItems();
         case Control::Index::fontName:
         case Control::Index::fontSize:

@@ -38,10 +38,6 @@ void FloatingTileWrapper::updateComponent (int propertyIndex, const juce::var& n
 
     switch (propertyIndex)
     {
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:
         case Index::itemColour3:
         case Index::font:
         case Index::fontSize:               return reloadContent();

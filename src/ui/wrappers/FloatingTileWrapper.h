@@ -21,6 +21,7 @@ public:
 private:
     void loadContent();
     void reloadContent();
+    void updateColours() override               { reloadContent(); }
 
     ScriptingApi::ScriptFloatingTile& control;
     FloatingTile& tile;

@@ -34,10 +34,6 @@ void LabelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
     switch (propertyIndex)
     {
         case PropertyIndex::text:               return updateValue (newValue);
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:         return updateColours();
         case ScriptLabel::Index::fontName:
         case ScriptLabel::Index::fontSize:
         case ScriptLabel::Index::fontStyle:

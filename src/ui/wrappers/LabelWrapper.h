@@ -19,7 +19,7 @@ public:
 
 private:
     void updateFont();
-    void updateColours();
+    void updateColours() override;
     void updateEditability();
 
     ScriptingApi::ScriptLabel& control;

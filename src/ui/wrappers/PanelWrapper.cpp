@@ -48,9 +48,6 @@ void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case PropertyIndex::min:
         case PropertyIndex::max:
         case Index::stepSize:                   return updateRange();
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:
         case Index::borderSize:
         case Index::borderRadius:               return updateStyle();
         case Index::opaque:                     return panel.setIsOpaque (newValue);

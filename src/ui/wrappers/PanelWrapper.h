@@ -29,6 +29,7 @@ private:
     void subComponentRemoved (ScriptComponent*) override            { updateChildPanels(); }
     void changeListenerCallback (SafeChangeBroadcaster*) override   { updateValue ({}); }
 
+    void updateColours() override                                   { updateStyle(); }
     void updateStyle();
     void updateRange();
     void updateCursor();

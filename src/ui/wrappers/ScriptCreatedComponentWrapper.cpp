@@ -39,7 +39,7 @@ void ScriptCreatedComponentWrapper::initAllProperties()
             propertyChanged (i, getProperty (i));
 }
 
-void ScriptCreatedComponentWrapper::updateWidgetColours()
+void ScriptCreatedComponentWrapper::updateColours()
 {
     component->setColour (WidgetColourIds::bgColourId, getColour (PropertyIndex::bgColour));
     component->setColour (WidgetColourIds::itemColourId, getColour (PropertyIndex::itemColour));
@@ -92,6 +92,10 @@ void ScriptCreatedComponentWrapper::propertyChanged (int propertyIndex, const ju
         case PropertyIndex::height:             updateBounds(); break;
         case PropertyIndex::parentComponent:    updateParent(); break;
         case PropertyIndex::tooltip:            updateTooltip(); break;
+        case PropertyIndex::bgColour:
+        case PropertyIndex::itemColour:
+        case PropertyIndex::itemColour2:
+        case PropertyIndex::textColour:         updateColours(); break;
         default:                                break;
     }
 

@@ -29,7 +29,7 @@ public:
     ScriptContentComponent& getContentComponent() const noexcept    { return contentComponent; }
 
     //==============================================================================
-    /** A property has a new value. Place, visibility, parent and tooltip of the widget follow before. */
+    /** A property has a new value. Place, visibility, parent, colours and tooltip of the widget follow before. */
     virtual void updateComponent (int /*propertyIndex*/, const juce::var& /*newValue*/) {}
 
     /** The control has announced a new value. */
@@ -59,8 +59,8 @@ protected:
     /** Applies all properties but the parent. */
     void initAllProperties();
 
-    /** Gives the widget the control's colours, by the ids that all looks draw with (see WidgetColourIds). */
-    void updateWidgetColours();
+    /** One of the four colours is another one. Gives them to the widget, by the ids that all looks draw with (see WidgetColourIds). */
+    virtual void updateColours();
 
     /** Makes the widget turn the module's attribute that belongs to the control. The host, which may be recording automation, is told when
         the user holds it. */

@@ -24,11 +24,6 @@ void SliderPackWrapper::updateComponent (int propertyIndex, const juce::var& new
         case PropertyIndex::max:
         case Index::stepSize:               return pack.updateSliders();
 
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:     return updateColours();
-
         case PropertyIndex::processorId:
         case Index::sliderPackIndex:        return updateValue ({});
 

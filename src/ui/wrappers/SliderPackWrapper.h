@@ -20,7 +20,7 @@ public:
     void updateValue (const juce::var&) override;
 
 private:
-    void updateColours();
+    void updateColours() override;
 
     Control& control;
     std::shared_ptr<SliderPackData> shownData;      // the widget alone doesn't keep it

@@ -54,11 +54,6 @@ void SliderWrapper::updateComponent (int propertyIndex, const juce::var& newValu
         case Index::middlePosition:
         case Index::suffix:                 return updateRange();
 
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:     return updateColours();
-
         case Index::style:
         case Index::dragDirection:
         case Index::showTextBox:            return updateStyle();

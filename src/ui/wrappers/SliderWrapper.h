@@ -48,7 +48,7 @@ private:
     void updateRange();
     void updateStyle();
     void applyStyle();
-    void updateColours();
+    void updateColours() override;
     void updateFilmstrip();
     void rangeWasDragged();
     Range getRange() const;

@@ -27,10 +27,6 @@ void TableWrapper::updateComponent (int propertyIndex, const juce::var& newValue
 {
     switch (propertyIndex)
     {
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:    return updateColours();
-
         case PropertyIndex::processorId:
         case Index::tableIndex:             return updateConnectedTable();
         case PropertyIndex::parameterId:    return updateSnapValues();

@@ -27,7 +27,7 @@ protected:
 private:
     void updateConnectedTable();
     void updateSnapValues();
-    void updateColours();
+    void updateColours() override;
 
     void showPointPopup (juce::Point<int> position, float index, float value);
     void pointDragStarted (juce::Point<int> position, float index, float value) override    { showPointPopup (position, index, value); }

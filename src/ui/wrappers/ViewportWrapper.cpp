@@ -116,16 +116,8 @@ void ViewportWrapper::updateComponent (int propertyIndex, const juce::var& newVa
         getContentComponent().rebuildSoon();
     else if (list != nullptr)
         updateList (propertyIndex);
-    else
-        updateViewport (propertyIndex);
-}
-
-void ViewportWrapper::updateViewport (int propertyIndex)
-{
-    if (propertyIndex == PropertyIndex::itemColour)
-        viewport->setColour (juce::ScrollBar::thumbColourId, getColour (PropertyIndex::itemColour));
     else if (propertyIndex == ScriptedViewport::Index::scrollBarThickness)
-        viewport->setScrollBarThickness (getProperty (propertyIndex));
+        viewport->setScrollBarThickness (newValue);
 }
 
 void ViewportWrapper::updateList (int propertyIndex)
@@ -134,10 +126,6 @@ void ViewportWrapper::updateList (int propertyIndex)
 
     switch (propertyIndex)
     {
-        case PropertyIndex::bgColour:
-        case PropertyIndex::itemColour:
-        case PropertyIndex::itemColour2:
-        case PropertyIndex::textColour:     return updateColours();
         case Index::items:                  return updateItems();
         case Index::fontName:
         case Index::fontSize:
@@ -161,6 +149,9 @@ void ViewportWrapper::updateFont()
 
 void ViewportWrapper::updateColours()
 {
+    if (list == nullptr)
+        return viewport->setColour (juce::ScrollBar::thumbColourId, getColour (PropertyIndex::itemColour));
+
     listModel->bgColour = getColour (PropertyIndex::bgColour);
     listModel->itemColour = getColour (PropertyIndex::itemColour);
     listModel->itemColour2 = getColour (PropertyIndex::itemColour2);

@@ -21,9 +21,8 @@ private:
 
     void choose (int row);
     void updateList (int propertyIndex);
-    void updateViewport (int propertyIndex);
     void updateFont();
-    void updateColours();
+    void updateColours() override;
     void updateItems();
 
     ScriptingApi::ScriptedViewport& control;
