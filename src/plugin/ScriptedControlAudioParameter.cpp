@@ -5,6 +5,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/TempoSyncTable.h"
 #include "scripting/content/Content.h"
+#include "scripting/content/components/ScriptComboBox.h"
 #include "scripting/content/components/ScriptSlider.h"
 
 namespace orva
@@ -82,8 +83,7 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
 
         case Type::comboBox:
             range.interval = 1.0f;
-            items.addLines (getProperty (control, "items").toString());
-            items.removeEmptyStrings();
+            items = dynamic_cast<const ScriptingApi::ScriptComboBox&> (control).getItemList();
             break;
 
         case Type::panel:
@@ -256,7 +256,7 @@ juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int)
                                                     : juce::String (value * textFactor, range.interval * textFactor < 0.05f ? 2 : 1);
         case Type::button:      return position > 0.5f ? "On" : "Off";
         case Type::comboBox:    return items[juce::roundToInt (value) - 1];
-        case Type::panel:       return juce::String (static_cast<int> (value));
+        case Type::panel:       return range.interval < 1.0f ? juce::String (value, 2) : juce::String (juce::roundToInt (value));
         case Type::other:       break;
     }
 
@@ -270,10 +270,10 @@ float ScriptedControlAudioParameter::getValueForText (const juce::String& text) 
 
     switch (type)
     {
+        case Type::panel:
         case Type::slider:      return normalise (isNoteLength ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : static_cast<float> (readTypedNumber (text)) / textFactor);
         case Type::button:      return text == "On" ? 1.0f : 0.0f;
         case Type::comboBox:    return items.contains (text) ? normalise (static_cast<float> (items.indexOf (text) + 1)) : getValue();
-        case Type::panel:       return normalise (static_cast<float> (text.getIntValue()));
         case Type::other:       break;
     }
 

@@ -75,7 +75,9 @@ TEST_CASE ("the host shows the value that the control gets, with the unit that s
         { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Time'); c.setRange (0, 8, 0.1); c.set ('suffix', ' s');",   1.0f,  "8.0", "s", "8.0 s" },
         { "c = Content.addKnob ('C', 0, 0); c.setRange (-60, 0, 0.1); c.set ('mode', 'Decibel');",                      0.0f,  "-60.0", "dB", "-60.0 dB" },
         { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Pan');",                                                    0.65f, "30.0", "", "30R" },
-        { "c = Content.addComboBox ('C', 0, 0); c.set ('items', 'One\nTwo\nThree');",                                 0.3f,  "Two", "", "Two" }
+        { "c = Content.addComboBox ('C', 0, 0); c.set ('items', 'One\n \nTwo\nThree');",                              0.3f,  "Two", "", "Two" },
+        { "c = Content.addPanel ('C', 0, 0);",                                                                          0.75f, "0.75", "", "" },
+        { "c = Content.addPanel ('C', 0, 0); c.set ('max', 100); c.set ('stepSize', 1);",                               0.53f, "53", "", "" }
     };
 
     for (const auto& c : cases)
@@ -88,9 +90,11 @@ TEST_CASE ("the host shows the value that the control gets, with the unit that s
         CHECK (parameter.getLabel() == c.unit);
 
         ScriptContentComponent interface (&plugin.module);
-        auto* widget = interface.findWidget ("C");
-        auto* slider = dynamic_cast<OvSlider*> (widget);
-        CHECK ((slider != nullptr ? slider->getTextFromValue (slider->getValue()) : dynamic_cast<juce::ComboBox&> (*widget).getText()) == c.onScreen);
+
+        if (auto* slider = dynamic_cast<OvSlider*> (interface.findWidget ("C")))
+            CHECK (slider->getTextFromValue (slider->getValue()) == c.onScreen);
+        else if (auto* menu = dynamic_cast<juce::ComboBox*> (interface.findWidget ("C")))
+            CHECK (menu->getText() == c.onScreen);
     }
 }
 
