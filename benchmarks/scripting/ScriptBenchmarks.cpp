@@ -23,10 +23,10 @@ void noteCallbacks (benchmark::State& state)
     root.getMidiProcessorChain().getHandler()->add (std::move (module), nullptr);
     instance.prepareForPlayback (48000.0, blockSize);
 
-    script.getSnippet (0)->setText ("const var ids = Engine.createMidiList(); reg last = 0;", false);
+    script.getSnippet (0)->setText ("const var ids = Engine.createMidiList(); reg last = 0;");
     script.getSnippet (1)->setText ("function onNoteOn() { local n = Message.getNoteNumber(); last = Math.max (1, Message.getVelocity() / 2);"
-                                    " if (n < 120) { ids.setValue (n, Synth.playNote (n + 7, last)); Synth.addVolumeFade (ids.getValue (n), 50, -6); } }", false);
-    script.getSnippet (2)->setText ("function onNoteOff() { Synth.noteOffByEventId (ids.getValue (Message.getNoteNumber())); }", false);
+                                    " if (n < 120) { ids.setValue (n, Synth.playNote (n + 7, last)); Synth.addVolumeFade (ids.getValue (n), 50, -6); } }");
+    script.getSnippet (2)->setText ("function onNoteOff() { Synth.noteOffByEventId (ids.getValue (Message.getNoteNumber())); }");
     script.compileScript();
 
     juce::AudioBuffer<float> audio (2, blockSize);
@@ -60,7 +60,7 @@ void declareControls (benchmark::State& state)
     auto& script = *module;
     root.getMidiProcessorChain().getHandler()->add (std::move (module), nullptr);
 
-    script.getSnippet (0)->setText ("var i; for (i = 0; i < " + juce::String (state.range (0)) + "; i++) Content.addKnob (\"Knob\" + i, 0, 0).set (\"max\", 10);", false);
+    script.getSnippet (0)->setText ("var i; for (i = 0; i < " + juce::String (state.range (0)) + "; i++) Content.addKnob (\"Knob\" + i, 0, 0).set (\"max\", 10);");
     script.compileScript();
 
     for (auto _ : state)

@@ -18,8 +18,8 @@ void scriptedEffect (benchmark::State& state)
     test::HeadlessInstance instance;
     JavascriptMasterEffect effect (&instance, "Effect");
     effect.prepareToPlay (48000.0, blockSize);
-    effect.getSnippet (0)->setText ("const var width = Libraries.load (\"core\").createModule (\"ms_encoder\"); width.prepareToPlay (48000, 512);", false);
-    effect.getSnippet (2)->setText ("function processBlock(channels) { width.processBlock (channels); }", false);
+    effect.getSnippet (0)->setText ("const var width = Libraries.load (\"core\").createModule (\"ms_encoder\"); width.prepareToPlay (48000, 512);");
+    effect.getSnippet (2)->setText ("function processBlock(channels) { width.processBlock (channels); }");
     effect.compileScript();
 
     const juce::var module = new DspInstance (&effect, "ms_encoder", OrvaCoreDspFactory().createModuleObject ("ms_encoder"));

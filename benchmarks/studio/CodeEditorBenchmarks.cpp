@@ -3,7 +3,6 @@
 #include "base/debug/SettableDebugInfo.h"
 #include "benchmarks/support/Limits.h"
 #include "markdown/text/JavascriptTokeniser.h"
-#include "scripting/processors/SnippetDocument.h"
 #include "studio/code/AutoCompletePopup.h"
 #include "tests/support/OffscreenWindow.h"
 
@@ -68,7 +67,7 @@ struct LargeScript
     }
 
     LargeProgram program;
-    SnippetDocument document { "onInit" };
+    juce::CodeDocument document;
     JavascriptTokeniser tokeniser;
     JavascriptCodeEditor editor { document, &tokeniser, &program, "onInit" };
     std::optional<test::OffscreenWindow> window;

@@ -17,7 +17,7 @@ TEST_CASE ("Every node stands in the graph of the test instrument")
     REQUIRE (script.isNotEmpty());
 
     JavascriptMasterEffect effect (&instance, "Nodes");
-    effect.getSnippet (0)->setText (script, false);
+    effect.getSnippet (0)->setText (script);
     effect.compileScript();
     REQUIRE (effect.getLastResult().getErrorMessage().toStdString() == "");
 

@@ -13,7 +13,7 @@ TEST_CASE ("with the editor closed, scripts that run beside the sound go on")
         count.setRange (0, 100, 1);)");
 
     auto* script = JavascriptMidiProcessor::findFrontModules (*instrument).front();
-    script->getSnippet (1)->setText ("function onNoteOn() { count.setValue (count.getValue() + 1); }", true);
+    script->getSnippet (1)->setText ("function onNoteOn() { count.setValue (count.getValue() + 1); }");
     script->compileScript();
     REQUIRE (waitUntil ([&] { return instrument->getUIUpdater().isSuspended(); }));
 

@@ -301,7 +301,7 @@ TEST_CASE ("what a host automates while the script is compiled reaches the knob'
     };
 
     play();
-    plugin.module.getSnippet (0)->insertText (plugin.module.getSnippet (0)->getNumCharacters(), "Globals.playBlock();");
+    plugin.module.getSnippet (0)->setText (plugin.module.getSnippet (0)->getText() + "Globals.playBlock();");
     plugin.module.compileScript();
     CHECK (waitUntil ([&] { play(); return getHeard() == 0.7f; }));
     CHECK (plugin.module.getAttribute (0) == 0.7f);

@@ -48,10 +48,10 @@ inline void waitForState (MainController& instance)
 inline void addScript (MainController& instance, ModulatorSynthChain& root, const juce::String& id, const juce::String& onInit, const juce::String& onNoteOn = {})
 {
     auto script = std::make_unique<JavascriptMidiProcessor> (&instance, id);
-    script->getSnippet (0)->setText (onInit, true);
+    script->getSnippet (0)->setText (onInit);
 
     if (onNoteOn.isNotEmpty())
-        script->getSnippet (1)->setText ("function onNoteOn() { " + onNoteOn + " }", true);
+        script->getSnippet (1)->setText ("function onNoteOn() { " + onNoteOn + " }");
 
     root.getMidiProcessorChain().getHandler()->add (std::move (script), nullptr);
 }

@@ -49,16 +49,16 @@ struct ScriptInstance : HeadlessInstance
         for (int i = 1; i < script.getNumSnippets(); ++i)
         {
             auto& snippet = *script.getSnippet (i);
-            snippet.setText (snippet.emptyText, false);
+            snippet.setText (snippet.emptyText);
 
             if (const auto start = code.indexOf ("function " + snippet.callbackName + "("); start >= 0)
                 starts[start] = &snippet;
         }
 
-        script.getSnippet (0)->setText (code.substring (0, starts.begin()->first), false);
+        script.getSnippet (0)->setText (code.substring (0, starts.begin()->first));
 
         for (auto start = starts.begin(); start->second != nullptr; ++start)
-            start->second->setText (code.substring (start->first, std::next (start)->first), false);
+            start->second->setText (code.substring (start->first, std::next (start)->first));
     }
 
     /** Compiles the script of another module, and returns its error. */

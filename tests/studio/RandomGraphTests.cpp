@@ -48,7 +48,7 @@ struct Instrument : orva::test::ScriptInstance
         auto& holder = dynamic_cast<JavascriptProcessor&> (*module);
 
         if (! preset.isValid())
-            holder.getSnippet (0)->setText ("const var graph = Engine.createDspNetwork ('graph');", true);
+            holder.getSnippet (0)->setText ("const var graph = Engine.createDspNetwork ('graph');");
 
         graph = dynamic_cast<DspNetwork*> (holder.getOrCreateNetwork ("graph").get());
         graph->prepareToPlay (44100.0, 512);

@@ -80,7 +80,7 @@ public:
     virtual int getNumSnippets() const = 0;
 
     /** Splits a whole script at its "function onNoteOn (" and so on. A text without one of them changes nothing. */
-    bool splitScriptIntoCallbacks (const juce::String& script, bool clearUndoHistory);
+    bool splitScriptIntoCallbacks (const juce::String& script);
 
     /** The character at which a callback begins in a whole script, or -1. */
     int findCallback (const juce::String& script, int index) const;

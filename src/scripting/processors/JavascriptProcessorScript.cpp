@@ -138,7 +138,7 @@ juce::String JavascriptProcessor::findMissingCallback (const juce::String& scrip
     return missing != starts.end() ? getSnippet (static_cast<int> (missing - starts.begin()))->callbackName.toString() : juce::String();
 }
 
-bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, bool clearUndoHistory)
+bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script)
 {
     if (const auto missing = findMissingCallback (script); missing.isNotEmpty())
     {
@@ -159,7 +159,8 @@ bool JavascriptProcessor::splitScriptIntoCallbacks (const juce::String& script, 
             if (starts[other] > start || i == 0)
                 end = std::min (end, starts[other]);
 
-        getSnippet (i)->setText ({ juce::CharPointer_UTF8 (start), juce::CharPointer_UTF8 (end) }, clearUndoHistory, static_cast<int> (std::count (begin, start, '\n')));
+        getSnippet (i)->setText ({ juce::CharPointer_UTF8 (start), juce::CharPointer_UTF8 (end) });
+        getSnippet (i)->setNumLinesBefore (static_cast<int> (std::count (begin, start, '\n')));
     }
 
     return true;
@@ -185,14 +186,14 @@ bool JavascriptProcessor::readCompressedScript (const juce::String& packedScript
     juce::MemoryBlock packed;
 
     if (! checked::decodeBase64 (packedScript, packed))
-        return splitScriptIntoCallbacks ({}, false);    // reports it
+        return splitScriptIntoCallbacks ({});    // reports it
 
     juce::MemoryInputStream input (packed, false);
     juce::GZIPDecompressorInputStream decompressor (&input, false, juce::GZIPDecompressorInputStream::zlibFormat);
     juce::MemoryOutputStream script;
     script.writeFromInputStream (decompressor, maxBytes);
 
-    return splitScriptIntoCallbacks (checked::toText (script.getData(), script.getDataSize()), false);
+    return splitScriptIntoCallbacks (checked::toText (script.getData(), script.getDataSize()));
 }
 
 } // namespace orva

@@ -139,7 +139,7 @@ void JavascriptProcessor::restoreScript (const juce::String& storedScript)
 
     if (! storedScript.contains (externalScriptMarker))
     {
-        splitScriptIntoCallbacks (storedScript, true);
+        splitScriptIntoCallbacks (storedScript);
         return;
     }
 
@@ -154,7 +154,7 @@ void JavascriptProcessor::restoreScript (const juce::String& storedScript)
     if (externalScriptName.endsWith (".cjs"))
         readCompressedScript (script.value_or (juce::String()));
     else
-        splitScriptIntoCallbacks (script.value_or (juce::String()), true);
+        splitScriptIntoCallbacks (script.value_or (juce::String()));
 
     getTaskProcessor()->sendChangeMessage();
 }

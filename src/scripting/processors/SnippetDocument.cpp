@@ -22,15 +22,6 @@ SnippetDocument::SnippetDocument (const juce::Identifier& name, const juce::Stri
       emptyText (makeEmptyText (name, parameterNames)),
       text (emptyText)
 {
-    setNewLineCharacters ("\n");
-    replaceAllContent (emptyText);
-    addListener (this);
-}
-
-SnippetDocument::~SnippetDocument()
-{
-    cancelPendingUpdate();
-    removeListener (this);
 }
 
 juce::String SnippetDocument::getText() const
@@ -44,39 +35,10 @@ juce::String SnippetDocument::getTextInPlace() const
     return juce::String::repeatedString ("\n", numLinesBefore) + getText();
 }
 
-void SnippetDocument::setText (const juce::String& newText, bool shouldClearUndoHistory, int firstLine)
-{
-    numLinesBefore = firstLine;
-    store (newText);
-
-    if (shouldClearUndoHistory)
-        clearsUndoHistory = true;
-
-    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
-        handleAsyncUpdate();
-    else
-        triggerAsyncUpdate();
-}
-
-void SnippetDocument::handleAsyncUpdate()
-{
-    const juce::ScopedValueSetter<bool> taking (isTakingText, true);
-    replaceAllContent (getText());
-
-    if (clearsUndoHistory.exchange (false))
-        clearUndoHistory();
-}
-
-void SnippetDocument::noteDocumentChange()
-{
-    if (! isTakingText)
-        store (getAllContent());
-}
-
-void SnippetDocument::store (const juce::String& newText)
+void SnippetDocument::setText (const juce::String& newText)
 {
     const auto code = withoutSpace (newText);
-    auto stored = newText;
+    auto stored = newText;       // the old one is released outside the lock
 
     const juce::SpinLock::ScopedLockType l (lock);
     active = code.isNotEmpty() && code != withoutSpace (emptyText);

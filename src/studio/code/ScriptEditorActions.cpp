@@ -152,7 +152,7 @@ void ScriptEditorActions::takeScript (const juce::String& script)
 {
     const auto text = script.removeCharacters ("\r");
 
-    if (! module.splitScriptIntoCallbacks (text, false))
+    if (! module.splitScriptIntoCallbacks (text))
         return;
 
     instrument.getScript (module).replaceAllContent (text);

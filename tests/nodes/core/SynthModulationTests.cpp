@@ -29,7 +29,7 @@ static double playNote (int note, int velocity)
                                    "inline function add (path, id) { local node = graph.create (path, id); node.setParent (graph, -1); return node; }"
                                    "const var velocity = add ('core.orva_mod', 'velocity'); const var tone = add ('core.oscillator', 'tone');"
                                    "velocity.getParameterReference ('Index').setValueAndStoreAsync (1); tone.set ('UseMidi', true);"
-                                   "tone.getParameterReference ('Freq Ratio').addConnectionFrom ('velocity');", false);
+                                   "tone.getParameterReference ('Freq Ratio').addConnectionFrom ('velocity');");
     synth.compileScript();
     REQUIRE (synth.getLastResult().getErrorMessage() == "");
 
@@ -106,7 +106,7 @@ TEST_CASE ("A script may reset nodes that nobody has prepared")
         for (const auto& item : factory->getItems())
             script << "graph.create ('" << factory->getId() << "." << item.id << "', '" << factory->getId() << "_" << item.id << "').reset();";
 
-    synth.getSnippet (0)->setText (script, false);
+    synth.getSnippet (0)->setText (script);
     synth.compileScript();
     CHECK (synth.getLastResult().getErrorMessage() == "");
 }

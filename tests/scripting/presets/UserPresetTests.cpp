@@ -162,7 +162,7 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
     SUBCASE ("a compilation that goes on meanwhile doesn't bring the last sound back")
     {
         auto& text = *other.script.getSnippet (0);
-        text.setText (juce::String (text.getTextInPlace()) + "var sum = 0; for (i = 0; i < 2000000; i++) sum += i;", false);
+        text.setText (juce::String (text.getTextInPlace()) + "var sum = 0; for (i = 0; i < 2000000; i++) sum += i;");
         other.set (0.1f, 0.0f);
         const BackgroundAudio audio (other);
         bool isCompiled = false;

@@ -209,7 +209,7 @@ TEST_CASE ("Script processor: what is wrong with a script is reported, and the n
     CHECK (static_cast<int> (instance.get ("x")) == 5);
 
     // A text that lacks a callback changes nothing.
-    CHECK (! instance.script.splitScriptIntoCallbacks ("var y = 1; function onNoteOn() {}", false));
+    CHECK (! instance.script.splitScriptIntoCallbacks ("var y = 1; function onNoteOn() {}"));
     CHECK (instance.script.getSnippet (0)->getText() == "var x = 5;");
 
     for (auto* damaged : { "", "-1.A", "999999999.abc", "4.!!!!" })
@@ -236,19 +236,19 @@ TEST_CASE ("Script processor: callbacks are functions, not words in comments, qu
     {
         CAPTURE (init);
         ScriptInstance instance;
-        REQUIRE (instance.script.splitScriptIntoCallbacks (init + noteOn + off + others, false));
+        REQUIRE (instance.script.splitScriptIntoCallbacks (init + noteOn + off + others));
         CHECK (instance.script.getSnippet (0)->getText().trim() == init.trim());
         CHECK (instance.script.getSnippet (1)->getText() == noteOn);
 
         // In any order
-        REQUIRE (instance.script.splitScriptIntoCallbacks (init + others + off + noteOn, false));
+        REQUIRE (instance.script.splitScriptIntoCallbacks (init + others + off + noteOn));
         CHECK (instance.script.getSnippet (1)->getText() == noteOn);
         CHECK (instance.script.getSnippet (5)->getText().startsWith ("function onControl(number, value) { x = 1; }"));
     }
 
     // Errors name the line of the script
     ScriptInstance instance;
-    CHECK (instance.script.splitScriptIntoCallbacks ("var x;\n\nfunction onNoteOn()\n{\n  x = = 1;\n}\n" + off + others, false));
+    CHECK (instance.script.splitScriptIntoCallbacks ("var x;\n\nfunction onNoteOn()\n{\n  x = = 1;\n}\n" + off + others));
     juce::String error;
     instance.script.compileScript ([&] (const auto& result) { error = result.result.getErrorMessage(); });
     CHECK (waitUntil ([&] { return error.contains ("Line 5"); }));
