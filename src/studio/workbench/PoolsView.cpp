@@ -27,13 +27,13 @@ PoolsView::PoolsView (EditedInstrument& i, JavascriptProcessor& module)
     : instrument (i), code (findText (i, module), nullptr), tile (&i.getMainController(), nullptr, juce::JSON::fromString (poolsLayout))
 {
     addAndMakeVisible (tile);
-    code.setHighlightedRegion (instrument.textPlaces[&code.getDocument()].selection);
+    code.moveCaretTo ({ code.getDocument(), instrument.textPlaces[&code.getDocument()].caret }, false);
     instrument.getMainController().getCodeHandler().lastActiveEditor = &code;
 }
 
 PoolsView::~PoolsView()
 {
-    instrument.textPlaces[&code.getDocument()].selection = code.getHighlightedRegion();
+    instrument.textPlaces[&code.getDocument()].caret = code.getCaretPosition();
 }
 
 } // namespace orva
