@@ -341,6 +341,8 @@ function onNoteOn()
     Message.setVelocity (128);                                              // told
     Message.setControllerValue (20);                                        // told
     Message.store (5);                                                      // told
+    sampler.getCurrentSampleMapId();                                        // told
+    sample.get (sampler.Root);                                              // told
 }
 
 function onNoteOff() { sampler.loadSampleMap ("Bels"); }                    // told

@@ -103,10 +103,12 @@ juce::String ScriptingSamplerSound::getDebugValue() const
 
 bool ScriptingSamplerSound::canWorkOnSound() const
 {
-    if (sound == nullptr)
-        reportObjectError ([] { return "Sound does not exist"; });
+    const auto isOnAudioThread = getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
 
-    return sound != nullptr && ! getScriptProcessor()->getController()->getKillStateHandler().isOnAudioThread();
+    if (sound == nullptr || isOnAudioThread)
+        reportObjectError ([=] { return isOnAudioThread ? "Samples can't be read in the callbacks of notes and sounds" : "Sound does not exist"; });
+
+    return sound != nullptr && ! isOnAudioThread;
 }
 
 void ScriptingSamplerSound::setFromJSON (const juce::var& properties)
