@@ -86,10 +86,10 @@ TEST_CASE_TEMPLATE ("STK reverbs: decay as slowly as they are told", Node, StkNo
     // Each frame moves their lines by two samples
     Alone<Node> reverb;
 
-    for (const auto seconds : { 1.0, 4.0 })
+    for (const auto& [value, seconds] : { std::pair (1.0, 1.0), { 4.0, 4.0 }, { 0.0, 1.0 } })      // 0 sounds as it does in a new node
     {
         reverb->reset();
-        reverb->setParameter (0, seconds);
+        reverb->setParameter (0, value);
 
         auto click = createClick (2, 44100);
         click.setSample (1, 0, 1.0f);
@@ -97,9 +97,6 @@ TEST_CASE_TEMPLATE ("STK reverbs: decay as slowly as they are told", Node, StkNo
         const auto decibels = juce::Decibels::gainToDecibels (sound.getRMSLevel (0, 33075, 4410) / sound.getRMSLevel (0, 11025, 4410));
         CHECK (decibels == doctest::Approx (-60.0 / seconds).epsilon (0.15));
     }
-
-    reverb->setParameter (0, 0.0);    // changes nothing
-    CHECK (reverb.process (createClick (1, 44100)).getMagnitude (22050, 100) > 0.0f);
 }
 
 TEST_CASE ("STK formant filter: its frequency holds for the sample rate that it was prepared for")

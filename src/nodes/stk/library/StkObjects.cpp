@@ -73,12 +73,13 @@ namespace
     template <typename Type>
     struct Reverb : Type
     {
-        /** The time in which it decays by 60 dB. */
-        void setParameter (int, double seconds, double sampleRate)
+        /** The time in which it decays by 60 dB. 0, with which each node begins, is a second. */
+        void setParameter (int, double value, double sampleRate)
         {
-            if (seconds > 0.0)
-                for (size_t i = 0; i < std::size (this->combCoefficient_); ++i)
-                    this->combCoefficient_[i] = std::pow (10.0, -3.0 * static_cast<double> (this->combDelays_[i].getDelay()) / (seconds * sampleRate));
+            const auto seconds = value > 0.0 ? value : 1.0;
+
+            for (size_t i = 0; i < std::size (this->combCoefficient_); ++i)
+                this->combCoefficient_[i] = std::pow (10.0, -3.0 * static_cast<double> (this->combDelays_[i].getDelay()) / (seconds * sampleRate));
         }
 
         void clear()
