@@ -82,7 +82,18 @@ struct ProcessData
     std::span<float* const> getChannels() const noexcept      { return { data, static_cast<size_t> (numChannels) }; }
 
     /** The largest absolute sample. */
-    float getPeak() const noexcept;
+    float getPeak() const noexcept
+    {
+        auto peak = 0.0f;
+
+        for (const auto* channel : getChannels())
+        {
+            const auto range = juce::FloatVectorOperations::findMinAndMax (channel, size);
+            peak = juce::jmax (peak, -range.getStart(), range.getEnd());
+        }
+
+        return peak;
+    }
 
     void clear() const noexcept    { fill (0.0f); }
 
@@ -99,18 +110,6 @@ struct ProcessData
             for (int i = 0; i < size; ++i)
                 channel[i] *= gain;
     }
-
-    /** All channels follow one level, which moves on by the block. */
-    void multiply (juce::SmoothedValue<float>& gain) const noexcept
-    {
-        if (gain.isSmoothing())
-            applyGlide (gain);
-        else
-            multiply (gain.getTargetValue());
-    }
-
-private:
-    void applyGlide (juce::SmoothedValue<float>& gain) const noexcept;
 };
 
 /** Plays a block piece by piece. */

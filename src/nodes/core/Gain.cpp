@@ -23,31 +23,12 @@ void gain_impl<NV>::initialise (NodeBase& node)
 }
 
 template <int NV>
-void gain_impl<NV>::Voice::glideTo (float target, float share) noexcept
-{
-    const auto current = gain.getCurrentValue();
-    gain.reset (juce::roundToInt (share * static_cast<float> (glideLength)));
-    gain.setCurrentAndTargetValue (current);
-    gain.setTargetValue (target);
-}
-
-template <int NV>
 void gain_impl<NV>::setGain (double decibels)
 {
     const auto gain = static_cast<float> (juce::Decibels::decibelsToGain (decibels));
 
     for (auto& voice : voices.getChanged())
-    {
-        if (voice.isStarting)
-        {
-            voice.gain.setCurrentAndTargetValue (gain);
-        }
-        else if (gain != voice.gain.getTargetValue())
-        {
-            voice.glideStart = voice.gain.getCurrentValue();
-            voice.glideTo (gain);
-        }
-    }
+        voice.isStarting ? voice.gain.jumpTo (gain) : voice.gain.glideTo (gain);
 }
 
 template <int NV>
@@ -56,12 +37,7 @@ void gain_impl<NV>::setSmoothingTime (double milliseconds)
     smoothingTime = milliseconds * 0.001;
 
     for (auto& voice : voices.getChanged())
-    {
-        voice.glideLength = getGlideLength();
-
-        if (const auto target = voice.gain.getTargetValue(); voice.gain.isSmoothing())
-            voice.glideTo (target, (target - voice.gain.getCurrentValue()) / (target - voice.glideStart));
-    }
+        voice.gain.setTime (smoothingTime, sampleRate);
 }
 
 template <int NV>
@@ -72,8 +48,8 @@ void gain_impl<NV>::prepare (const PrepareSpecs& specs)
 
     for (auto& voice : voices.getAll())
     {
-        voice.glideLength = getGlideLength();
-        voice.gain.setCurrentAndTargetValue (voice.gain.getTargetValue());
+        voice.gain.setTime (smoothingTime, sampleRate);
+        voice.gain.jumpTo (voice.gain.getTarget());
     }
 }
 
@@ -85,10 +61,9 @@ void gain_impl<NV>::reset() noexcept
 
     for (auto& voice : changed)
     {
-        const auto gain = voice.gain.getTargetValue();
-        voice.glideStart = beginsElsewhere ? resetValue.get() : gain;
-        voice.gain.setCurrentAndTargetValue (voice.glideStart);
-        voice.glideTo (gain);
+        const auto gain = voice.gain.getTarget();
+        voice.gain.jumpTo (beginsElsewhere ? resetValue.get() : gain);
+        voice.gain.glideTo (gain);
         voice.isStarting = isPolyphonic && isOneVoice && ! beginsElsewhere;
     }
 }

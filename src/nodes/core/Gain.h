@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/algorithm/GlidingGain.h"
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
 
@@ -30,7 +31,7 @@ public:
     {
         auto& voice = voices.get();
         voice.isStarting = false;
-        block.multiply (voice.gain);
+        voice.gain.applyTo (block);
     }
 
     /** A voice begins at this factor, not at the gain itself, when the second one isn't 0. */
@@ -39,16 +40,9 @@ public:
 private:
     struct Voice
     {
-        /** Within this share of the smoothing time. */
-        void glideTo (float target, float share = 1.0f) noexcept;
-
-        juce::SmoothedValue<float> gain { 1.0f };
-        float glideStart = 1.0f;
-        int glideLength = 0;
+        GlidingGain gain { 1.0f };
         bool isStarting = false;                  // it hasn't sounded yet: what its note sets is no change, and doesn't glide
     };
-
-    int getGlideLength() const noexcept            { return static_cast<int> (juce::jlimit (0.0, 1.0e9, smoothingTime * sampleRate)); }
 
     double sampleRate = 0.0, smoothingTime = 0.02;
     VoiceData<Voice, NV> voices;

@@ -15,23 +15,12 @@ void ramp_envelope_impl<NV>::createParameters (ParameterList& list)
 }
 
 template <int NV>
-void ramp_envelope_impl<NV>::Voice::rampTo (float target, int numSamples) noexcept
-{
-    const auto current = gain.getCurrentValue();
-    gain.reset (numSamples);
-    gain.setCurrentAndTargetValue (current);
-    gain.setTargetValue (target);
-}
-
-template <int NV>
 void ramp_envelope_impl<NV>::setGate (double value)
 {
     for (auto& voice : voices.getChanged())
     {
         voice.gate = value > 0.5 ? 1.0f : 0.0f;
-
-        if (voice.gate != voice.gain.getTargetValue())
-            voice.rampTo (voice.gate, getRampLength());
+        voice.gain.glideTo (voice.gate);
     }
 }
 
@@ -41,11 +30,7 @@ void ramp_envelope_impl<NV>::setRampTime (double milliseconds)
     rampTime = milliseconds * 0.001;
 
     for (auto& voice : voices.getChanged())
-    {
-        const auto target = voice.gain.getTargetValue();
-        const auto rest = std::abs (target - voice.gain.getCurrentValue());
-        voice.rampTo (target, static_cast<int> (rest * static_cast<float> (getRampLength())));
-    }
+        voice.gain.setTime (rampTime, sampleRate);
 }
 
 template <int NV>
@@ -55,7 +40,10 @@ void ramp_envelope_impl<NV>::prepare (const PrepareSpecs& specs)
     voices.prepare (specs);
 
     for (auto& voice : voices.getAll())
-        voice.gain.reset (getRampLength());
+    {
+        voice.gain.setTime (rampTime, sampleRate);
+        voice.gain.jumpTo (voice.gain.getTarget());
+    }
 }
 
 template <int NV>
@@ -63,26 +51,24 @@ void ramp_envelope_impl<NV>::reset() noexcept
 {
     for (auto& voice : voices.getChanged())
     {
-        voice.gain.setCurrentAndTargetValue (0.0f);
-        voice.rampTo (voice.gate, getRampLength());    // a gate that is shown as open opens again
+        voice.gain.jumpTo (0.0f);
+        voice.gain.glideTo (voice.gate);    // a gate that is shown as open opens again
     }
 }
 
 template <int NV>
 void ramp_envelope_impl<NV>::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
-    const auto gate = event.isNoteOn() ? 1.0f : 0.0f;
-
-    if (auto& voice = voices.get(); useMidi.get() && event.isNoteOnOrOff() && gate != voice.gain.getTargetValue())
-        voice.rampTo (gate, getRampLength());
+    if (useMidi.get() && event.isNoteOnOrOff())
+        voices.get().gain.glideTo (event.isNoteOn() ? 1.0f : 0.0f);
 }
 
 template <int NV>
 void ramp_envelope_impl<NV>::process (ProcessData& block) noexcept
 {
     auto& gain = voices.get().gain;
-    block.shouldReset = ! gain.isSmoothing() && gain.getTargetValue() == 0.0f;
-    block.multiply (gain);
+    block.shouldReset = ! gain.isGliding() && gain.getTarget() == 0.0f;
+    gain.applyTo (block);
 }
 
 template class ramp_envelope_impl<1>;

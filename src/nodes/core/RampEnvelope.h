@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/algorithm/GlidingGain.h"
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
 
@@ -34,13 +35,9 @@ public:
 private:
     struct Voice
     {
-        void rampTo (float target, int numSamples) noexcept;
-
-        juce::SmoothedValue<float> gain;
+        GlidingGain gain { 0.0f };
         float gate = 0.0f;                                 // what the parameter says, whatever the notes do
     };
-
-    int getRampLength() const noexcept                     { return static_cast<int> (juce::jlimit (0.0, 1.0e9, rampTime * sampleRate)); }
 
     double rampTime = 0.01, sampleRate = 0.0;
     VoiceData<Voice, NV> voices;
