@@ -404,8 +404,13 @@ TEST_CASE ("Slider packs and tables show their own data or another's")
     CHECK (pack.getSliderPackData().get() == instance.script.getSliderPackData (0));
     set (pack, "sliderAmount", 4);
     CHECK (number (pack, "sliderAmount") == 16.0);
-    set (pack, "processorId", "Nobody");
-    CHECK (pack.getSliderPackData()->getNumSliders() == 3);
+
+    for (const auto* nobody : { "Nobody", "" })
+    {
+        set (pack, "processorId", "Script");
+        set (pack, "processorId", nobody);
+        CHECK (pack.getSliderPackData()->getNumSliders() == 3);
+    }
 }
 
 TEST_CASE ("The data that a slider pack shows outlives a script that replaces it, as long as somebody reads it")
@@ -438,6 +443,10 @@ TEST_CASE ("A waveform shows an audio file of a script, or saves the file of a p
     }
 
     CHECK_FALSE (getWave().exportAsValueTree().hasProperty ("fileName"));
+
+    set (getWave(), "sampleIndex", 1);
+    set (getWave(), "processorId", "");
+    CHECK (getWave().getAudioFile() == nullptr);
 
     const auto file = testHome().getChildFile ("silence.wav");
     juce::AudioBuffer<float> silence (1, 4000);

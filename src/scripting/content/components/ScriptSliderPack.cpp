@@ -129,8 +129,16 @@ bool ScriptSliderPack::changeOwnData (int index, const juce::var& newValue)
 
 void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIndex)
 {
-    if (ModuleSearch::namesNothing (moduleId) || ! ModuleSearch::isPossible (getContent()))
+    if (! ModuleSearch::isPossible (getContent()))
         return;
+
+    if (ModuleSearch::namesNothing (moduleId))
+    {
+        if (connection.get()->owner == nullptr)     // data of the script stays
+            connection.set ({});
+
+        return;
+    }
 
     auto* module = ModuleSearch::find<SliderPackProcessor> (getContent(), moduleId);
 

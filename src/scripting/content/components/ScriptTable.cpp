@@ -81,8 +81,16 @@ LookupTableProcessor* ScriptTable::getConnectedModule() const
 
 void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIndex)
 {
-    if (ModuleSearch::namesNothing (moduleId) || ! ModuleSearch::isPossible (getContent()))
+    if (! ModuleSearch::isPossible (getContent()))
         return;
+
+    if (ModuleSearch::namesNothing (moduleId))
+    {
+        if (connection.get()->owner == nullptr)     // data of the script stays
+            connection.set ({});
+
+        return;
+    }
 
     auto* module = ModuleSearch::find<LookupTableProcessor> (getContent(), moduleId);
 
