@@ -86,6 +86,7 @@ public:
         return next (input);
     }
 
+    /** Inline, since signal graphs may call it for each sample. */
     forcedinline void processBlock (float* samples, int numSamples) noexcept
     {
         const ScopedLock sl (lock);

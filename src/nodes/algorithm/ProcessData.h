@@ -38,7 +38,6 @@ public:
     BlockEvents from (int sample) const noexcept
     {
         auto result = *this;
-
         result.start += sample;
         return result;
     }

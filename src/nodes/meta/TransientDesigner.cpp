@@ -86,8 +86,7 @@ void instance::createParameters (ParameterList& list)
 void instance::prepare (const PrepareSpecs& specs)
 {
     spareChannel.resize (static_cast<size_t> (specs.blockSize));
-    levels.setSize (2, specs.blockSize);
-    slowLevels.setSize (2, specs.blockSize);
+    levels.setSize (4, specs.blockSize);
     dynamicGain.setGain (gainAtRest);       // and not where the last sound has left it
 
     forEach ([&] (auto& n) { n.prepare (inStereo (specs)); }, inputHighPass, analysisGain, pow, mul, clear, inputClip, fastFollower, slowFollower, inverter, ratio, add, clip, dynamicGain);
@@ -98,33 +97,33 @@ void instance::reset() noexcept
     forEach ([] (auto& n) { n.reset(); }, inputHighPass, analysisGain, fastFollower, slowFollower, dynamicGain);
 }
 
-/** Leaves in `levels` how loud the gain should be. */
+/** Leaves in the first two channels of `levels` how loud the gain should be. */
 void instance::analyse (const ProcessData& input) noexcept
 {
-    const auto forBlock = [&] (juce::AudioBuffer<float>& audio, int firstChannel, int numChannels, auto&... nodes)
+    const auto process = [&] (int firstChannel, int numChannels, auto&... nodes)
     {
-        ProcessData block { const_cast<float**> (audio.getArrayOfWritePointers()) + firstChannel, numChannels, input.size };
+        ProcessData block { const_cast<float**> (levels.getArrayOfWritePointers()) + firstChannel, numChannels, input.size };
         forEach ([&] (auto& n) { n.process (block); }, nodes...);
     };
 
     for (int c = 0; c < 2; ++c)
         levels.copyFrom (c, 0, input.data[c], input.size);
 
-    forBlock (levels, 0, 2, inputHighPass, analysisGain, pow, msDecode);
-    forBlock (levels, 0, 1, mul);
-    forBlock (levels, 1, 1, clear);
-    forBlock (levels, 0, 2, msEncode, inputClip);
+    process (0, 2, inputHighPass, analysisGain, pow, msDecode);
+    process (0, 1, mul);
+    process (1, 1, clear);
+    process (0, 2, msEncode, inputClip);
 
     for (int c = 0; c < 2; ++c)
-        slowLevels.copyFrom (c, 0, levels, c, 0, input.size);
+        levels.copyFrom (c + 2, 0, levels, c, 0, input.size);
 
-    forBlock (levels, 0, 2, fastFollower);
-    forBlock (slowLevels, 0, 2, slowFollower, inverter);
+    process (0, 2, fastFollower);
+    process (2, 2, slowFollower, inverter);
 
     for (int c = 0; c < 2; ++c)
-        levels.addFrom (c, 0, slowLevels, c, 0, input.size);
+        levels.addFrom (c, 0, levels, c + 2, 0, input.size);
 
-    forBlock (levels, 0, 2, ratio, add, clip);
+    process (0, 2, ratio, add, clip);
 }
 
 void instance::process (ProcessData& data) noexcept

@@ -44,12 +44,14 @@ private:
     Op<math::Operations::mul> inverter, ratio;
     Op<math::Operations::add> add;
     Op<math::Operations::clip> clip;
+
+    // Never played: they have their names for those who ask, and their settings
     core::peak peak;
     Op<math::Operations::clear> analysisClear;
+    core::gain_impl<1> compensateGain;
 
-    core::gain_impl<1> compensateGain;    // always bypassed
     core::gain_impl<1> dynamicGain;
-    juce::AudioBuffer<float> levels, slowLevels;    // from 0 to 1; at 0.5 the gain is 0 dB
+    juce::AudioBuffer<float> levels;      // from 0 to 1; at 0.5 the gain is 0 dB
     std::vector<float> spareChannel;
 };
 
