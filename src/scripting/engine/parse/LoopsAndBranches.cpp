@@ -61,8 +61,13 @@ StatementPtr ExpressionTreeBuilder::parseFor()
     {
         auto first = parseExpression();
 
-        if (! hasVar && currentType == closeParen && iteratorOfIn.isValid())
+        if (currentType == closeParen && iteratorOfIn.isValid())
+        {
+            if (hasVar)
+                throwError ("There is no 'var' in 'for (x in list)'");
+
             return parseForIn (loop->location, std::move (first), iteratorOfIn);
+        }
 
         // The counter may be a new variable of the root.
         if (auto* assignment = dynamic_cast<Assignment*> (first.get()))
