@@ -109,9 +109,10 @@ void PanelWrapper::updateValue (const juce::var&)
     panel.setAnimation (control.getAnimation());
     updateCursor();
 
-    if (control.isModalPopup())
-        getContentComponent().showModalPopup (control.isShowing() ? &control : nullptr, panel);
-    else
+    if (control.isModalPopup() || getContentComponent().getPageOfPopup (panel) != nullptr)
+        getContentComponent().showModalPopup (control.isModalPopup() && control.isShowing() ? &control : nullptr, panel);
+
+    if (! control.isModalPopup())
         panel.setVisible (control.isShowing (false));
 
     for (auto& child : childPanels)

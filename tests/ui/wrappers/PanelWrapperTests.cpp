@@ -191,6 +191,12 @@ TEST_CASE ("a modal popup lies in front, and a click beside it closes it")
     REQUIRE (test::waitUntil ([&] { return widget.isVisible(); }));
     CHECK (f.interface->getIndexOfChildComponent (&widget) == f.interface->getNumChildComponents() - 1);
 
+    for (const auto isModal : { false, true })      // while it is open
+    {
+        CHECK (f.script.getScriptEngine()->execute (isModal ? "popup.setIsModalPopup (true);" : "popup.setIsModalPopup (false);", false, "test").wasOk());
+        CHECK (test::waitUntil ([&] { return widget.isVisible() && (f.interface->getPageOfPopup (widget) != nullptr) == isModal; }));
+    }
+
     test::OffscreenWindow window (*f.interface);
     window.click (*f.interface, { 5.0f, 5.0f });
     CHECK (test::waitUntil ([&] { return ! widget.isVisible(); }));

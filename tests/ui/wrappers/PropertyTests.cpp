@@ -39,7 +39,8 @@ namespace
         { "addViewport", "", "tooltip scrollBarThickness useList" },
         { "addViewport", R"(c.set ("useList", true); c.set ("items", "One\nTwo"); c.setValue (1);)", "tooltip bgColour itemColour itemColour2 textColour useList items fontName fontSize fontStyle alignment" },
         { "addAudioWaveform", "", "tooltip bgColour" },
-        { "addFloatingTile", R"(c.setContentData ({ "Type": "MidiChannelList" });)", "bgColour textColour ContentType Font FontSize Data" }
+        { "addFloatingTile", R"(c.setContentData ({ "Type": "MidiChannelList" });)", "bgColour textColour ContentType Font FontSize Data" },
+        { "addFloatingTile", R"(c.set ("bgColour", 0xFFFF0000); c.setContentData ({ "Type": "MidiChannelList", "ColourData": { "bgColour": 0xFF00FF00 } });)", "bgColour textColour ContentType Font FontSize Data" }
     };
 
     /** The panels that need no module, and the settings that are seen. */

@@ -77,6 +77,8 @@ juce::StringArray ScriptFloatingTile::getAllowedTexts (int index) const
 //==============================================================================
 void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, juce::NotificationType notification)
 {
+    const auto dataBefore = contentData.get();
+
     switch (index)
     {
         case Index::contentType:    setMembers ({ { typeId, newValue.toString() } }); arrangement.set ({}); break;
@@ -104,17 +106,23 @@ void ScriptFloatingTile::applyProperty (int index, const juce::var& newValue, ju
     }
 
     ScriptComponent::applyProperty (index, newValue, notification);
+
+    // The property may have had this value before, and the data another one.
+    if (contentData.get() != dataBefore)
+        sendPropertyChange (index);
 }
 
 /** Widgets may be reading the present object, so a changed one takes its place. */
 void ScriptFloatingTile::setMembers (const juce::NamedValueSet& newMembers)
 {
     auto members = getMembers (contentData.get());
+    auto isChanged = false;
 
     for (auto& member : newMembers)
-        members.set (member.name, member.value);
+        isChanged = members.set (member.name, member.value) || isChanged;
 
-    contentData.set (createObject (members));
+    if (isChanged)
+        contentData.set (createObject (members));
 }
 
 void ScriptFloatingTile::setLook (const juce::Identifier& member, const juce::var& value)
@@ -123,8 +131,9 @@ void ScriptFloatingTile::setLook (const juce::Identifier& member, const juce::va
         return setMembers ({ { member, value } });
 
     auto colours = getMembers (getMembers (contentData.get())[colourDataId]);
-    colours.set (member, value);
-    setMembers ({ { colourDataId, createObject (colours) } });
+
+    if (colours.set (member, value))
+        setMembers ({ { colourDataId, createObject (colours) } });
 }
 
 /** The widget makes its panel anew even when the type is the same as before. */

@@ -186,7 +186,7 @@ private:
     void setImage (const juce::String& prettyName, int xOffset, int yOffset);
     void setPopupData (const juce::var& data, const juce::var& position);
     void showAsPopup (bool closeOtherPopups);
-    void setIsModalPopup (bool isModal)                     { modalPopup = isModal; }
+    void setIsModalPopup (bool isModal)                     { modalPopup = isModal; sendUpdate(); }
     bool isVisibleAsPopup() const                           { return shownAsPopup; }
     juce::var addChildPanel();
     bool removeFromParent();
