@@ -1,5 +1,7 @@
 #pragma once
 
+#include <juce_core/juce_core.h>
+
 namespace orva
 {
 
@@ -15,7 +17,7 @@ enum class MouseCallbackLevel
 };
 
 /** Their names, in order: the choices of "allowCallbacks". */
-inline constexpr const char* mouseCallbackLevelNames[]
+inline const juce::StringArray mouseCallbackLevelNames
 {
     "No Callbacks",
     "Context Menu",

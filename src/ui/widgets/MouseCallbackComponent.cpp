@@ -41,14 +41,9 @@ void MouseCallbackComponent::RectangleConstrainer::checkBounds (juce::Rectangle<
 MouseCallbackComponent::MouseCallbackComponent() : MacroControlledWidget (static_cast<juce::Component&> (*this)) {}
 MouseCallbackComponent::~MouseCallbackComponent() = default;
 
-juce::StringArray MouseCallbackComponent::getCallbackLevels()
-{
-    return juce::StringArray (mouseCallbackLevelNames, juce::numElementsInArray (mouseCallbackLevelNames));
-}
-
 void MouseCallbackComponent::setCallbackLevel (const juce::String& levelName)
 {
-    level = (MouseCallbackLevel) juce::jmax (0, getCallbackLevels().indexOf (levelName));
+    level = (MouseCallbackLevel) juce::jmax (0, mouseCallbackLevelNames.indexOf (levelName));
 }
 
 void MouseCallbackComponent::setDraggingBounds (juce::Rectangle<int> area, RectangleConstrainer::Listener* l)

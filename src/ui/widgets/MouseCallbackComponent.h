@@ -55,8 +55,6 @@ public:
     void removeMouseCallbackListener (Listener* l)      { listeners.remove (l); }
 
     //==============================================================================
-    static juce::StringArray getCallbackLevels();
-
     /** By its name; any other text stands for no callbacks. */
     void setCallbackLevel (const juce::String& levelName);
 

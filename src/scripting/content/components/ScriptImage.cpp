@@ -6,15 +6,6 @@
 namespace orva::ScriptingApi
 {
 
-namespace
-{
-    const juce::StringArray& getLevelNames()
-    {
-        static const juce::StringArray names (mouseCallbackLevelNames, static_cast<int> (std::size (mouseCallbackLevelNames)));
-        return names;
-    }
-}
-
 ScriptImage::ScriptImage (Content& c, const juce::Identifier& id, int x, int y) : ScriptComponent (c, id), image (c)
 {
     addProperties ({ { "alpha", 1.0 },
@@ -52,7 +43,7 @@ juce::StringArray ScriptImage::getPropertyChoices (int index) const
     switch (index)
     {
         case Index::fileName:           return PropertyChoices::getImages (*getController(), { "Load new File" });
-        case Index::allowCallbacks:     return getLevelNames();
+        case Index::allowCallbacks:     return mouseCallbackLevelNames;
         default:                        return ScriptComponent::getPropertyChoices (index);
     }
 }

@@ -93,8 +93,7 @@ void ScriptPanel::deactivateDefaultProperties()
 
 juce::StringArray ScriptPanel::getPropertyChoices (int index) const
 {
-    return index == Index::allowCallbacks ? juce::StringArray (mouseCallbackLevelNames, juce::numElementsInArray (mouseCallbackLevelNames))
-                                          : ScriptComponent::getPropertyChoices (index);
+    return index == Index::allowCallbacks ? mouseCallbackLevelNames : ScriptComponent::getPropertyChoices (index);
 }
 
 void ScriptPanel::resetValueToDefault()
