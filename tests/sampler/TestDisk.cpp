@@ -60,6 +60,7 @@ extern "C"
 {
     ssize_t hookedRead (int file, void* target, size_t numBytes) __asm__ ("read");
     ssize_t hookedPread (int file, void* target, size_t numBytes, off_t position) __asm__ ("pread64");
+    ssize_t hookedPreadFromMemory (int, const void*, int, off_t, int) __asm__ ("preadv64v2");
 
     ssize_t hookedRead (int file, void* target, size_t numBytes)
     {
@@ -69,5 +70,11 @@ extern "C"
     ssize_t hookedPread (int file, void* target, size_t numBytes, off_t position)
     {
         return orva::test::canRead (file) ? syscall (SYS_pread64, file, target, numBytes, position) : -1;
+    }
+
+    /** Such a disk leaves nothing in memory. */
+    ssize_t hookedPreadFromMemory (int file, const void* parts, int numParts, off_t position, int flags)
+    {
+        return orva::test::present == nullptr ? syscall (SYS_preadv2, file, parts, numParts, position, 0, flags) : -1;
     }
 }

@@ -13,8 +13,11 @@ bool FileChanges::Files::isBehind (const juce::File& file, const FileVersion& pl
 
 void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version)
 {
-    if (! version.exists())
+    if (file == juce::File())
         return;
+
+    if (! version.exists())
+        return fileIsChosen (file);
 
     {
         const juce::ScopedLock sl (lock);

@@ -47,8 +47,8 @@ public:
 
     // Any thread but the audio thread
 
-    /** Call this when you have read a file to play it: others may have an older version. So may you, if it has changed meanwhile. Then you are
-        told, so first get ready for it: `filesHaveChanged` has to find the version that you play. */
+    /** Call this when you have read a file to play it: others may have an older version. So may you, if it has changed, or has come, meanwhile. Then
+        you are told, so first get ready for it: `filesHaveChanged` has to find the version that you play. */
     void fileIsRead (const juce::File&, const FileVersion&);
 
     /** The user has chosen a file that may be played already, or one that was missing may be there again. */

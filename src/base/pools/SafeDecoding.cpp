@@ -49,16 +49,6 @@ std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFor
     return input != nullptr ? refuseImpossible (std::unique_ptr<juce::AudioFormatReader> (format.createReaderFor (hideHarmfulChunks (std::move (input)).release(), true))) : nullptr;
 }
 
-std::unique_ptr<juce::AudioFormatReader> SafeDecoding::openAudio (juce::AudioFormatManager& formats, const juce::File& file)
-{
-    for (auto* format : formats)
-        if (format->canHandleFile (file))
-            if (auto reader = openAudio (*format, checked::openFile (file)))
-                return reader;
-
-    return nullptr;
-}
-
 juce::int64 SafeDecoding::getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile)
 {
     const auto bitsPerFrame = (juce::int64) reader.bitsPerSample * reader.numChannels;

@@ -13,9 +13,6 @@ namespace SafeDecoding
     std::unique_ptr<juce::AudioFormatReader> openAudio (juce::AudioFormatManager&, std::unique_ptr<juce::InputStream>);
     std::unique_ptr<juce::AudioFormatReader> openAudio (juce::AudioFormat&, std::unique_ptr<juce::InputStream>);
 
-    /** The same with a format that fits the name of the file. */
-    std::unique_ptr<juce::AudioFormatReader> openAudio (juce::AudioFormatManager&, const juce::File&);
-
     /** How many samples the file can have: a damaged header may declare gigabytes. */
     juce::int64 getNumSamples (const juce::AudioFormatReader& reader, juce::int64 numBytesInFile);
 

@@ -1,4 +1,5 @@
 #include "base/prompts/UserPrompt.h"
+#include "base/system/DiskFile.h"
 #include "codec/ChannelFileName.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
@@ -8,6 +9,24 @@
 
 namespace orva
 {
+
+std::vector<juce::File> SampleMap::getFiles (MainController& controller, const juce::ValueTree& map)
+{
+    std::vector<juce::File> files;
+
+    const auto add = [&] (const juce::ValueTree& node) { files.push_back (Reference (&controller, node[SampleIds::FileName].toString(), FileHandlerBase::Samples).getFile()); };
+
+    for (const auto& sample : map)
+    {
+        if (sample.getNumChildren() == 0)
+            add (sample);
+
+        for (const auto& microphone : sample)
+            add (microphone);
+    }
+
+    return files;
+}
 
 /** A file that is there, but damaged or not made for this map, counts as missing. */
 static juce::String findMissingChannelFile (const juce::ValueTree& map, const juce::File& sampleFolder)
@@ -41,6 +60,7 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
     if ((int) map["SaveMode"] == monolithSaveMode)
         return findMissingChannelFile (map, sampleFolder);
 
+    const DiskFile::Batch batch (getFiles (controller, map));
     const auto positions = map["MicPositions"].toString();
     const auto numPositions = positions.length() - positions.removeCharacters (";").length();
 
@@ -48,7 +68,7 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
     {
         const Reference reference (&controller, node[SampleIds::FileName].toString(), FileHandlerBase::Samples);
 
-        return existingFiles.contains (reference.getFile()) || reference.getFile().existsAsFile() ? juce::String() : reference.getFile().getFullPathName();
+        return existingFiles.contains (reference.getFile()) || DiskFile::findVersion (reference.getFile()).exists() ? juce::String() : reference.getFile().getFullPathName();
     };
 
     const auto warnOfAbsolutePath = [&] (const juce::String& path)

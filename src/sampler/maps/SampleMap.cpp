@@ -136,7 +136,6 @@ void SampleMap::addSoundForTree (const juce::ValueTree& sampleNode)
 {
     const LockHelpers::SafeLock lock (sampler.getController(), LockHelpers::Type::SampleLock);  // the sound writes into its node
     const ModulatorSamplerSound::Ptr sound (new ModulatorSamplerSound (*this, sampleNode, monolithInfo));
-    sound->checkFilesExist();
     sampler.addSamplerSound (*sound);
     sound->reportFiles();
     sendSoundCountMessage();
@@ -150,11 +149,12 @@ void SampleMap::filesHaveChanged (const FileChanges::Files& files)
 
     ModulatorSampler::SoundIterator sounds (sampler);
 
-    // Sounds that are loading may have read the old audio, but can't be asked now: this comes back to them a moment later.
-    if (! sounds.canRead())
+    // Sounds that are loading may have read the old audio, or none, but can't tell yet: this comes back to them a moment later.
+    if (! sounds.canRead() || sampler.getController()->getSampleManager().isPreloading())
     {
         constexpr int delay = 30;
         new DelayedFunctionCaller ([self = WeakReference<SampleMap> (this), files] { if (self != nullptr) self->filesHaveChanged (files); }, delay);
+        return;
     }
 
     while (const auto sound = sounds.next())

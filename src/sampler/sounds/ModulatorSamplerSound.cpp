@@ -111,7 +111,6 @@ std::optional<float> ModulatorSamplerSound::measurePeak() const
 void ModulatorSamplerSound::checkFilesExist()
 {
     followFiles();
-    allFilesExist = std::none_of (sources.begin(), sources.end(), [] (const Source& s) { return s.sound->isMissing(); });
 
     if (allFilesExist && needsNormalizationGain)
         setNormalized (true);

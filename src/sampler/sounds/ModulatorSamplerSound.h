@@ -86,6 +86,9 @@ public:
     /** From now on it plays the audio that its node says, from the files as they are now. */
     void followNode();
 
+    /** Those that it plays; none of a monolith. */
+    void addFilesTo (std::vector<juce::File>&) const;
+
     /** Tells what it plays. The map does so once it finds the sound: a file may have changed while the sound was made. */
     void reportFiles() const;
 
@@ -130,6 +133,7 @@ private:
         int monolithChannel = 0;
         PoolHelpers::Reference reference;   // the file that is played
         FileVersion version;
+        Relaxed<bool> isMissing { false };
         bool purged = false;        // besides the whole sample
         int preloadSize = 0;
 
@@ -142,6 +146,7 @@ private:
     void updateSources();
     void loadSource (Source&);
     void followFiles();
+    void updateMissingFiles();
     void setFile (Source&, const PoolHelpers::Reference&, const FileVersion&);
     PoolHelpers::Reference findFile (const Source&) const;
     StreamingSamplerSound::Ptr createStreamingSound (const Source&) const;

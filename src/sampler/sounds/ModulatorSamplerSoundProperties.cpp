@@ -15,6 +15,8 @@ juce::var ModulatorSamplerSound::getPropertyValue (const juce::Identifier& id) c
 
     if (const auto* stored = data.getPropertyPointer (id))
         value = *stored;
+    else if (id == FileName)
+        value = data.getChild (0)[id];      // of the first microphone
     else if (id == HiKey || id == HiVel)
         value = 127;
     else if (id == Normalized || id == LoopEnabled || id == SampleState)
@@ -28,12 +30,12 @@ juce::var ModulatorSamplerSound::getPropertyValue (const juce::Identifier& id) c
 }
 
 //==============================================================================
-static juce::String getStateText (const StreamingSamplerSound& sound)
+static juce::String getStateText (bool isMissing, bool isPurged)
 {
-    if (sound.isMissing())
-        return sound.isPurged() ? "Purged+Missing" : "Missing";
+    if (isMissing)
+        return isPurged ? "Purged+Missing" : "Missing";
 
-    return sound.isPurged() ? "Purged" : "Normal";
+    return isPurged ? "Purged" : "Normal";
 }
 
 juce::String ModulatorSamplerSound::getPropertyValueAsText (const juce::Identifier& id) const
@@ -53,7 +55,7 @@ juce::String ModulatorSamplerSound::getPropertyValueAsText (const juce::Identifi
     if (id == Normalized)                           return value ? "Enabled" : "Disabled";
     if (id == Pitch)                                return juce::String ((int) value) + " ct";
     if (id == LoopEnabled)                          return sound->isLoopEnabled() ? "Enabled" : "Disabled";
-    if (id == SampleState)                          return getStateText (*sound);
+    if (id == SampleState)                          return getStateText (sources.front().isMissing, sound->isPurged());
 
     return value.toString();
 }

@@ -1,10 +1,11 @@
 #include "sampler/streaming/SampleFileAccess.h"
-#include "base/checked/CheckedInput.h"
 #include "base/pools/SafeDecoding.h"
-#include "base/system/FileVersion.h"
 
 namespace orva
 {
+
+/** What formats look for when they open a file. */
+static constexpr int bytesOfHead = 1 << 15;
 
 SampleFileAccess::SampleFileAccess (StreamingSamplerSoundPool& p, const juce::String& path)
     : pool (&p),
@@ -28,13 +29,7 @@ SampleFileAccess::~SampleFileAccess()
 juce::String SampleFileAccess::getKey() const
 {
     return isMonolithic() ? monolith->getSampleKey (monolithChannel, monolithSampleIndex)
-                          : file.getFullPathName() + "|" + juce::String (FileVersion::of (file).getHash());
-}
-
-bool SampleFileAccess::isMissing() const
-{
-    return isMonolithic() ? monolith->getEntry (monolithChannel, monolithSampleIndex) == nullptr
-                          : ! file.existsAsFile();
+                          : file.getFullPathName() + "|" + juce::String (version.getHash());
 }
 
 juce::String SampleFileAccess::getFileName() const
@@ -87,23 +82,32 @@ std::unique_ptr<juce::AudioFormatReader> SampleFileAccess::createReader() const
     if (isMonolithic())
         return monolith->createSubsectionReader (monolithSampleIndex, monolithChannel);
 
-    return SafeDecoding::openAudio (pool->audioFormats, file);
+    DiskFile::Stream* unused = nullptr;
+    return createReader (DiskFile (file), unused);
+}
+
+/** Several formats may fit the name of the file. */
+std::unique_ptr<juce::AudioFormatReader> SampleFileAccess::createReader (const DiskFile& opened, DiskFile::Stream*& input) const
+{
+    for (auto* format : pool->audioFormats)
+        if (auto next = format->canHandleFile (file) ? opened.createStream (bytesOfHead) : nullptr)
+        {
+            input = next.get();
+
+            if (auto result = SafeDecoding::openAudio (*format, std::move (next)))
+                return result;
+        }
+
+    return nullptr;
 }
 
 void SampleFileAccess::openFile()
 {
-    std::unique_ptr<juce::AudioFormatReader> opened;
-
-    for (auto* format : pool->audioFormats)
-    {
-        if (opened != nullptr || ! format->canHandleFile (file))
-            continue;
-
-        if (auto input = checked::openFile (file))
-            opened = SafeDecoding::openAudio (*format, std::make_unique<SampleFileStream> (std::move (input), failed));
-        else
-            failed = true;
-    }
+    const DiskFile disk (file);
+    DiskFile::Stream* input = nullptr;
+    auto opened = createReader (disk, input);
+    version = disk.getVersion();
+    failed = disk.hasStopped() || ! version.exists();
 
     if (failed || opened == nullptr || opened->numChannels == 0 || opened->sampleRate <= 0.0)
         return;
@@ -112,7 +116,7 @@ void SampleFileAccess::openFile()
     {
         stereo = opened->numChannels > 1;
         sampleRate = opened->sampleRate;
-        length = (int) juce::jlimit<juce::int64> (0, std::numeric_limits<int>::max(), SafeDecoding::getNumSamples (*opened, file.getSize()));
+        length = (int) juce::jlimit<juce::int64> (0, std::numeric_limits<int>::max(), SafeDecoding::getNumSamples (*opened, version.size));
     }
     else if (stereo != (opened->numChannels > 1))
     {
@@ -120,7 +124,7 @@ void SampleFileAccess::openFile()
     }
 
     reader = std::move (opened);
-    stream = static_cast<SampleFileStream*> (reader->input);
+    stream = input;
     pool->increaseNumOpenFileHandles();
 }
 
@@ -170,10 +174,11 @@ bool SampleFileAccess::readFromFile (olac::SampleBuffer& target, int targetStart
 {
     // Samples that aren't compressed lie in one piece.
     if (const auto format = reader->getFormatName(); format.startsWith ("WAV") || format.startsWith ("AIFF"))
-        stream->beginStretch ((juce::int64) numSamples * reader->numChannels * reader->bitsPerSample / 8);
+        stream->setBytesOfQuestion ((juce::int64) numSamples * reader->numChannels * reader->bitsPerSample / 8);
 
     const auto wasRead = reader->read (&target.getFloatStorage(), targetStart, numSamples, filePosition, true, true);
-    stream->endStretch();
+    stream->setBytesOfQuestion (bytesOfHead);
+    failed = stream->hasStopped();
 
     if (failed)
         close();

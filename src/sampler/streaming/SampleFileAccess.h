@@ -1,8 +1,8 @@
 #pragma once
 
+#include "base/system/DiskFile.h"
 #include "codec/OlacSubSectionReader.h"
 #include "sampler/streaming/OlacMonolithInfo.h"
-#include "sampler/streaming/SampleFileStream.h"
 #include "sampler/streaming/StreamingSamplerSoundPool.h"
 
 namespace orva
@@ -24,11 +24,8 @@ public:
     bool isMonolithic() const noexcept          { return monolith != nullptr; }
     OlacMonolithInfo* getMonolith() const       { return monolith.get(); }
 
-    /** Tells the source, as it is now, from all others. */
+    /** Tells the source, as it was when it was opened last, from all others. */
     juce::String getKey() const;
-
-    /** Looks at the disk again, since files come and go. */
-    bool isMissing() const;
 
     /** The name for messages, without folders. */
     juce::String getFileName() const;
@@ -55,6 +52,7 @@ public:
 private:
     void openSectionOfMonolith();
     void openFile();
+    std::unique_ptr<juce::AudioFormatReader> createReader (const DiskFile&, DiskFile::Stream*&) const;
     bool readFromFile (olac::SampleBuffer& target, int targetStart, int numSamples, int filePosition);
 
     StreamingSamplerSoundPool* const pool = nullptr;
@@ -66,7 +64,8 @@ private:
 
     std::unique_ptr<olac::OlacSubSectionReader> section;
     std::unique_ptr<juce::AudioFormatReader> reader;
-    SampleFileStream* stream = nullptr;     // the reader's
+    DiskFile::Stream* stream = nullptr;     // the reader's
+    FileVersion version;
     bool failed = false;                    // the disk was away, or failed, when the source was used last
 
     bool stereo = true;

@@ -261,9 +261,9 @@ void StreamingSamplerSound::applyPreloadSize (int samples, bool forceReload)
     if (! forceReload && (samples == preloadSize || (samples == -1 && wholeSampleLoaded)))
         return;
 
-    if (samples == 0 || purged || file.isMissing() || ! readFileProperties())
+    if (samples == 0 || purged || ! readFileProperties())
     {
-        failedToLoad = samples != 0 && ! purged && ! file.isMissing();      // the disk fails, or it is no audio
+        failedToLoad = samples != 0 && ! purged;        // the file is missing or no audio, or the disk fails
         freePreload();
         closeUnusedFile();
         return;
@@ -327,6 +327,7 @@ juce::String StreamingSamplerSound::getPreloadKey() const
 
 void StreamingSamplerSound::fillPreload()
 {
+    file.open();
     const auto key = getPreloadKey();
 
     if (auto known = SharedPreloads::find (key))

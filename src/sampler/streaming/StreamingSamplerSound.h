@@ -66,7 +66,6 @@ public:
     bool isMonolithic() const noexcept                          { return file.isMonolithic(); }
     OlacMonolithInfo* getMonolith() const                       { return file.getMonolith(); }
     bool isPurged() const noexcept                              { return purged; }
-    bool isMissing() const                                      { return file.isMissing(); }
     bool hasFailedToLoad() const noexcept                       { return failedToLoad; }
     juce::String getFileName() const                            { return file.getFileName(); }
     juce::String getPathOrName() const                          { return file.getPathOrName(); }

@@ -52,11 +52,7 @@ void ScriptAudioFile::publish (RefCountedBuffer::Ptr next)
         std::swap (buffer, next);
     }
 
-    if (version.exists())
-        fileChanges->fileIsRead (file, version);
-    else if (file != juce::File())
-        fileChanges->fileIsChosen (file);       // its drive may have answered meanwhile
-
+    fileChanges->fileIsRead (file, version);
     triggerAsyncUpdate();
 
     if (isLoaded)

@@ -230,12 +230,29 @@ TEST_CASE ("a sample whose file was missing plays once it is back")
     sound->setLoop (true, loop.start, loop.end, loop.crossfade);
     sound->applyPreloadSize (8192, true);
     player.start (*sound, 1.0);
-    CHECK (sound->isMissing());
+    CHECK (sound->hasFailedToLoad());
     CHECK_FALSE (player.voice.isPlaying());
 
     elsewhere.moveFileTo (samples.waveFile());
     sound->applyPreloadSize (8192, true);
     CHECK (compareNote (samples, player, *sound, loop, 1.0, 0) < 1.5e-4);
+}
+
+TEST_CASE ("a recording streams although other programs have left texts in its file")
+{
+    Samples samples (1);
+
+    {
+        juce::FileOutputStream file (samples.waveFile());       // goes on at its end
+        file << "iXML";
+        file.writeInt (4);
+        file << "text";
+    }
+
+    const auto sound = samples.makeSound (false);
+    sound->applyPreloadSize (8192, true);
+    Player player (false);
+    CHECK (compareNote (samples, player, *sound, {}, 1.0, 0) < 1.5e-4);
 }
 
 TEST_CASE ("the preload is as long as it needs to be")

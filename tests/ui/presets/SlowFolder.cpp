@@ -59,6 +59,15 @@ static void visitPresent (const char* function, const char* path)
     --numVisitors;
 }
 
+static void visitOpenFile (int file)
+{
+    char path[4096] {};
+    const auto link = "/proc/self/fd/" + std::to_string (file);
+
+    if (stops && syscall (SYS_readlink, link.c_str(), path, sizeof (path) - 1) > 0)
+        visitPresent ("read", path);
+}
+
 /** Calls the function of the C library that the test's own one hides. */
 template <typename Result, typename... Arguments>
 static Result access (const char* function, const char* path, Arguments... arguments)
@@ -91,6 +100,8 @@ extern "C"
     int hookedRenameAt (int, const char*, int, const char*, unsigned) __asm__ ("renameat2");
     int hookedFsync (int) __asm__ ("fsync");
     ssize_t hookedRead (int, void*, size_t) __asm__ ("read");
+    ssize_t hookedPread (int, void*, size_t, off_t) __asm__ ("pread64");
+    ssize_t hookedPreadFromMemory (int, const void*, int, off_t, int) __asm__ ("preadv64v2");
 
     int hookedStat (const char* path, void* status)             { return access<int> ("stat64", path, status); }
     int hookedLstat (const char* path, void* status)            { return access<int> ("lstat64", path, status); }
@@ -117,16 +128,20 @@ extern "C"
 
     ssize_t hookedRead (int file, void* target, size_t size)
     {
-        if (orva::test::stops)
-        {
-            char path[4096] {};
-            const auto link = "/proc/self/fd/" + std::to_string (file);
-
-            if (syscall (SYS_readlink, link.c_str(), path, sizeof (path) - 1) > 0)
-                orva::test::visitPresent ("read", path);
-        }
-
+        orva::test::visitOpenFile (file);
         return syscall (SYS_read, file, target, size);
+    }
+
+    ssize_t hookedPread (int file, void* target, size_t size, off_t position)
+    {
+        orva::test::visitOpenFile (file);
+        return syscall (SYS_pread64, file, target, size, position);
+    }
+
+    /** Such a disk leaves nothing in memory. */
+    ssize_t hookedPreadFromMemory (int file, const void* parts, int numParts, off_t position, int flags)
+    {
+        return orva::test::present == nullptr ? syscall (SYS_preadv2, file, parts, numParts, position, 0, flags) : -1;
     }
 
     /** The test's own disk takes a while for thousands of files. */
