@@ -916,7 +916,7 @@ TEST_CASE ("of a preset whose sounds are missing all are named or counted, also 
     CHECK (waitUntil ([&]
     {
         const auto lines = juce::StringArray::fromLines (message.text);
-        return lines.size() - 1 + lines[lines.size() - 1].retainCharacters ("0123456789").getIntValue() == Pads::number;
+        return lines.size() - 1 + lines[lines.size() - 1].retainCharacters ("0123456789").getIntValue() == Pads::number + 1;     // the sampler tells of all its files at once
     }));
 }
 

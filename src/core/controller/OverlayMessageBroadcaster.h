@@ -70,6 +70,7 @@ private:
 
     juce::CriticalSection messageLock;
     Message current;
+    int stateOfLast = 0;        // message, see TurnOfState
     WeakListenerList<Listener> listeners;
     InternalAsyncUpdater updater { *this };
 

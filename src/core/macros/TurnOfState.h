@@ -9,7 +9,7 @@ struct TurnOfState
 {
     static inline thread_local bool isOpening = false;      // a state is restored here
     static inline thread_local bool isTurning = false;      // and one of its macros turns something
-    static inline thread_local int numStates = 0;           // that were opened here, with this one
+    static inline thread_local int state = 0;               // its number; also where something is loaded for it later
 };
 
 } // namespace orva

@@ -275,7 +275,8 @@ void InstrumentState::restore (const Opening& opening)
     };
     setStateBeingRestored (state);
     const juce::ScopedValueSetter<bool> isOpening (TurnOfState::isOpening, true);
-    ++TurnOfState::numStates;
+    static std::atomic<int> numStates { 0 };
+    const juce::ScopedValueSetter<int> number (TurnOfState::state, ++numStates);
     const juce::ScopeGuard whenDone { [&] { setStateBeingRestored ({}); } };
 
     const auto restoreParts = [&] (auto function)

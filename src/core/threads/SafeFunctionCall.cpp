@@ -2,13 +2,14 @@
 
 #include "core/controller/MainController.h"
 #include "core/logging/DebugLogger.h"
+#include "core/macros/TurnOfState.h"
 #include "core/tree/Processor.h"
 
 namespace orva
 {
 
 SafeFunctionCall::SafeFunctionCall (Processor* p, Function f)
-    : function (std::move (f)), processor (p), hasProcessor (p != nullptr)
+    : function (std::move (f)), processor (p), hasProcessor (p != nullptr), state (TurnOfState::state)
 {
 }
 
@@ -25,6 +26,7 @@ SafeFunctionCall::Status SafeFunctionCall::call() const
     if (p->isPendingDelete())
         return Status::processorWasDeleted;
 
+    const juce::ScopedValueSetter<int> present (TurnOfState::state, state);
     return callNow (p, function);
 }
 

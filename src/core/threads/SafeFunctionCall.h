@@ -41,6 +41,7 @@ private:
     Function function;
     WeakReference<Processor> processor;
     bool hasProcessor = false;
+    int state = 0;      // to which the work belongs
 };
 
 } // namespace orva
