@@ -274,6 +274,10 @@ function makeLaterOf (beat) { return function() { return beat; }; }         // t
 later = makeLaterOf (1);
 later();
 
+function makeCounting (i) { return function() { for (var i = 0; i < 2; i++) beat = i; }; }
+later = makeCounting (5);
+later();
+
 function readBeat() { return beat; }                                        // told
 function ofCaller (beat) { readBeat(); }
 ofCaller (1);

@@ -42,11 +42,11 @@ const juce::var& UnqualifiedName::evaluate (Scope& scope, Value& newValue)
         return *variable;
     }
 
+    if (const auto& borrowed = placeInLane.in (scope.origins); isPresent (borrowed))    // as a counter of this function
+        return borrowed;
+
     if (isOfFunctionAround)
         complainOfEnded (scope, location);
-
-    if (const auto& borrowed = placeInLane.in (scope.origins); isPresent (borrowed))
-        return borrowed;
 
     if (const auto* variable = getRootVariable (scope))
         return variable->read (newValue.clear());

@@ -99,9 +99,10 @@ public:
     {
         Value leftValue, rightValue;
         const auto& a = this->left.get (scope, leftValue);
+        const auto isText = isString (a) && isOtherThanBool (a);        // which counts as false
         const auto& result = static_cast<bool> (a) == isOr ? a : this->right.get (scope, rightValue);
 
-        if (isOtherThanBool (isString (a) ? a : result))        // texts count as false
+        if (isText || isOtherThanBool (result))
             warnOfLogic (scope.root, this->location, isOr ? logicalOr : logicalAnd);
 
         return newValue.set (static_cast<bool> (result));
