@@ -53,11 +53,13 @@ void ScriptTable::applyProperty (int index, const juce::var& newValue, juce::Not
             return;
 
         case PropertyIndex::processorId:
-            connectToOtherTable (newValue.toString(), getPropertyByIndex (Index::tableIndex));
+            connect (newValue.toString(), getPropertyByIndex (Index::tableIndex));
             break;
 
         case Index::tableIndex:
-            connectToOtherTable (getPropertyByIndex (PropertyIndex::processorId).toString(), newValue);
+            if (const auto moduleId = getPropertyByIndex (PropertyIndex::processorId).toString(); ! ModuleSearch::namesNothing (moduleId))
+                connect (moduleId, newValue);
+
             break;
 
         default:
@@ -80,6 +82,12 @@ LookupTableProcessor* ScriptTable::getConnectedModule() const
 }
 
 void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIndex)
+{
+    connect (moduleId, tableIndex);
+    sendPropertyChange (PropertyIndex::processorId);        // editors look for the table again
+}
+
+void ScriptTable::connect (const juce::String& moduleId, int tableIndex)
 {
     if (! ModuleSearch::isPossible (getContent()))
         return;
@@ -119,7 +127,7 @@ void ScriptTable::referToData (const juce::var& dataObject)
         reportObjectError ([] { return "Invalid table"; });
     }
 
-    sendPropertyChange (PropertyIndex::processorId);        // editors look for the table again
+    sendPropertyChange (PropertyIndex::processorId);
 }
 
 double ScriptTable::getTableValue (int index)

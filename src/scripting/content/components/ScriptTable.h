@@ -63,6 +63,7 @@ private:
     };
 
     void connectToOtherTable (const juce::String& moduleId, int tableIndex);
+    void connect (const juce::String& moduleId, int tableIndex);
     void referToData (const juce::var& dataObject);
     void setSnapValues (const juce::var&);
     void setTablePopupFunction (const juce::var&);
