@@ -104,7 +104,7 @@ void ViewportWrapper::updateValue (const juce::var& newValue)
 
 void ViewportWrapper::choose (int row)
 {
-    if (getProperty (PropertyIndex::useUndoManager))
+    if (getProperty (PropertyIndex::useUndoManager) && row != (int) control.getValue())     // or it is no step
         control.setValueWithUndo (row);
     else
         changed (row);

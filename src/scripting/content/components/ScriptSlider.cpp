@@ -227,7 +227,8 @@ juce::String ScriptSlider::getSuffix() const
         return {};
 
     const auto unit = getSliderSuffix (mode, 0.0f);
-    return unit.isEmpty() || getProperties().isScripted (Index::suffix) ? getPropertyByIndex (Index::suffix).toString() : unit;
+    const auto isFixed = mode == SliderMode::Frequency || mode == SliderMode::TempoSync || mode == SliderMode::NormalizedPercentage;
+    return ! isFixed && (unit.isEmpty() || getProperties().isScripted (Index::suffix)) ? getPropertyByIndex (Index::suffix).toString() : unit;
 }
 
 /** Modes without a middle ignore its position. */
