@@ -200,12 +200,34 @@ double MainController::getUptime() const noexcept                         { retu
 int MainController::getHostBlockSize() const noexcept                     { return blockRenderer->getHostBlockSize(); }
 void MainController::allNotesOff() noexcept                               { blockRenderer->getIncomingEvents().requestAllNotesOff(); }
 
+/** Some hosts export at once without saying so, and are through the first notes within moments. All modules prepare at the same time, and no lock is
+    held. */
+static void waitForModules (MainController* controller)
+{
+    constexpr auto longestWait = 250.0;
+    const auto now = [] { return juce::Time::getMillisecondCounterHiRes(); };
+    const auto isPreparing = [controller]
+    {
+        Processor::Iterator<NonRealtimeProcessor> modules (getRootProcessor (controller));
+
+        while (const auto* module = modules.getNextProcessor())
+            if (module->isPreparing())
+                return true;
+
+        return false;
+    };
+
+    for (const auto start = now(); isPreparing() && now() - start < longestWait;)
+        juce::Thread::sleep (1);
+}
+
 void MainController::prepareForPlayback (double sampleRate, int samplesPerBlock)
 {
     if (auto* chain = getMainSynthChain())
         chain->getMatrix().setNumDestinationChannels (4, juce::sendNotification);
 
     blockRenderer->prepare (sampleRate, samplesPerBlock);
+    waitForModules (this);
 }
 
 void MainController::renderBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi, int offsetInHostBlock)

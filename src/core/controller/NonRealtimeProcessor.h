@@ -11,6 +11,9 @@ public:
 
     /** Called with the audio lock held. */
     virtual void nonRealtimeModeChanged (bool isNonRealtime) = 0;
+
+    /** Any thread: whether another one still prepares what is to be heard. */
+    virtual bool isPreparing() const noexcept    { return false; }
 };
 
 } // namespace orva

@@ -37,6 +37,9 @@ public:
         }
 
         wakeUp.wake();
+
+        if (isRestart)
+            notify();       // the host waits, and no knob is being turned
     }
 
     /** Any thread: something may have changed that needs no new impulse. */
@@ -197,6 +200,8 @@ void ConvolutionEffect::nonRealtimeModeChanged (bool isNonRealtime)
     updateBackgroundThreads();
 }
 
+bool ConvolutionEffect::isPreparing() const noexcept    { return loadingThread->isBusy(); }
+
 void ConvolutionEffect::updateBackgroundThreads()
 {
     convolution.setUseBackgroundThread (useBackgroundThread && ! nonRealtime);
@@ -234,12 +239,6 @@ void ConvolutionEffect::prepareToPlay (double newSampleRate, int samplesPerBlock
 
     if (! loadingThread->isThreadRunning())
         loadingThread->startThread (juce::Thread::Priority::normal);
-
-    // Some hosts export at once without saying so, and are through the first notes within moments.
-    constexpr int longestWait = 250;
-
-    for (int i = 0; i < longestWait && loadingThread->isBusy(); ++i)
-        juce::Thread::sleep (1);
 }
 
 void ConvolutionEffect::updatePredelay() noexcept

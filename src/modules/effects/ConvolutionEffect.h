@@ -49,6 +49,7 @@ public:
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 
     void nonRealtimeModeChanged (bool isNonRealtime) override;
+    bool isPreparing() const noexcept override;
     const juce::CriticalSection& getAudioFileLock() const override    { return fileLock; }
 
 private:

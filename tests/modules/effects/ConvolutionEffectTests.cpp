@@ -1,7 +1,9 @@
 #include <doctest/doctest.h>
 #include "core/controller/MainController.h"
+#include "core/effects/EffectProcessorChain.h"
 #include "modules/effects/ConvolutionEffect.h"
 #include "tests/modules/effects/EffectPlayer.h"
+#include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/TestHome.h"
@@ -149,29 +151,32 @@ TEST_CASE ("Convolution: a room that a host chooses while it plays is loaded on 
     CHECK (room.get().getFileName() == "");
 }
 
-TEST_CASE ("Convolution: a render that is faster than real time has the room from the start")
+TEST_CASE ("Convolution: a render that is faster than real time has the room from the start, also by a host that doesn't say so")
 {
+    registerModules();
+
     for (const auto isDeclared : { true, false })
     {
         CAPTURE (isDeclared);
-        Room room;
-        room.get().getMainController()->setNonRealtime (isDeclared);
-        room.get().setLoadedFile (writeRoom ("offline.wav", 48000.0));
+        HeadlessInstance instance;
+        auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+        auto& room = dynamic_cast<ConvolutionEffect&> (addModule (root.getEffectChain(), "Convolution", "Room"));
+        room.setLoadedFile (writeRoom ("offline.wav", 48000.0));
+        instance.setNonRealtime (isDeclared);
 
-        if (! isDeclared)
-            room.get().prepareToPlay (44100.0, 512);
-
-        juce::AudioBuffer<float> audio (2, 512);
-
-        for (int i = 0; i < 4; ++i)
+        for (const auto rate : { 44100.0, 48000.0 })        // one right after the other
         {
+            CAPTURE (rate);
+            instance.prepareForPlayback (rate, 512);
+            juce::AudioBuffer<float> audio (2, 512);
+
             for (int c = 0; c < 2; ++c)
                 juce::FloatVectorOperations::fill (audio.getWritePointer (c), 1.0f, 512);
 
-            room.effect->renderMasterBuffer (audio);
+            room.beginBlock();
+            room.renderMasterBuffer (audio);
+            CHECK (audio.getSample (0, 511) == doctest::Approx (0.5).epsilon (0.05));
         }
-
-        CHECK (audio.getSample (0, 511) == doctest::Approx (0.5).epsilon (0.05));
     }
 }
 
