@@ -2,6 +2,7 @@
 #include "dsp/filters/MultiChannelFilter.h"
 #include "dsp/filters/SimpleOnePoleSubType.h"
 
+#include <numeric>
 #include <juce_dsp/juce_dsp.h>
 
 namespace orva
@@ -30,20 +31,53 @@ static void removeHighs (float* samples, int numSamples, double cutOff, double s
     }
 }
 
+/** What a place between two samples takes of the hundred on either side, for many such places. */
+struct SincTable
+{
+    static constexpr int numTaps = 200, numBefore = numTaps / 2 - 1, numPlaces = 256;
+
+    SincTable()
+    {
+        for (int place = 0; place <= numPlaces; ++place)
+            for (int tap = 0; tap < numTaps; ++tap)
+            {
+                const auto distance = juce::MathConstants<double>::pi * (tap - numBefore - static_cast<double> (place) / numPlaces);
+                const auto window = 0.42 + 0.5 * std::cos (2.0 * distance / numTaps) + 0.08 * std::cos (4.0 * distance / numTaps);
+                weights.push_back (static_cast<float> (distance != 0.0 ? std::sin (distance) / distance * window : 1.0));
+            }
+    }
+
+    std::vector<float> weights;
+};
+
 /** At a higher rate there are more samples, which would sum up to more. So each gets smaller. */
 static void resample (std::vector<float> samples, float* output, int numOutputs, double ratio)
 {
-    juce::WindowedSincInterpolator interpolator;
-    const auto latency = juce::roundToInt (interpolator.getBaseLatency() * ratio);
+    static const SincTable table;
+    constexpr auto numTaps = SincTable::numTaps;
 
     if (ratio < 1.0)
         removeHighs (samples.data(), static_cast<int> (samples.size()), 0.45 * ratio, 1.0);
 
-    // The interpolator reads a little beyond the last sample that it needs.
-    std::vector<float> resampled (static_cast<size_t> (latency + numOutputs));
-    samples.resize (samples.size() + static_cast<size_t> (2.0f * interpolator.getBaseLatency() + 2.0 / ratio) + 2);
-    interpolator.process (1.0 / ratio, samples.data(), resampled.data(), static_cast<int> (resampled.size()));
-    juce::FloatVectorOperations::copyWithMultiply (output, resampled.data() + latency, static_cast<float> (1.0 / ratio), numOutputs);
+    // Stored projects have always heard their rooms up to half a sample beside the exact place.
+    const auto numExtra = std::ceil (1.0 / ratio), start = numExtra + std::round (100.0 * ratio) / ratio - 100.0;
+    samples.insert (samples.begin(), SincTable::numBefore + static_cast<size_t> (numExtra), 0.0f);
+    samples.resize (samples.size() + numTaps + static_cast<size_t> (numExtra));
+
+    for (int i = 0; i < numOutputs; ++i)
+    {
+        const auto position = start + i / ratio, place = (position - std::floor (position)) * SincTable::numPlaces;
+        const auto share = static_cast<float> (place - std::floor (place));
+        const auto* input = samples.data() + static_cast<size_t> (position);
+        const auto* weights = table.weights.data() + static_cast<size_t> (place) * numTaps;
+        std::array<float, 8> sums {};       // side by side
+
+        for (size_t tap = 0; tap < numTaps; tap += sums.size())
+            for (size_t k = 0; k < sums.size(); ++k)
+                sums[k] += input[tap + k] * (weights[tap + k] + share * (weights[tap + k + numTaps] - weights[tap + k]));
+
+        output[i] = std::accumulate (sums.begin(), sums.end(), 0.0f) / static_cast<float> (ratio);
+    }
 }
 
 static void dampen (juce::AudioBuffer<float>& impulse, float endLevel)
