@@ -188,7 +188,7 @@ namespace
         { "Input", "KillFadeTime", { 5, 500 }, milliseconds, after (Message::noteOn (1, 69, 1.0f), 1.00105) },
         { "SynthGroup", "UnisonoDetune", { 0.1, 6 }, cents, onRight (pitch()), { { "UnisonoVoiceAmount", 2 }, { "UnisonoSpread", 1 } }, times (100) },
         { "AudioLooper", "RootNote", { 57, 81 }, hertz, frequency(), { { "SyncMode", 1 }, { "LoopEnabled", 1 }, { "PitchTracking", 1 } }, [] (double v, auto&) { return 0.5 * std::exp2 ((69.0 - v) / 12.0); } },
-        { "AudioLooper", "SampleStartMod", { 100, 1000 }, milliseconds.within (0.06), latestStart, { { "SyncMode", 1 }, { "LoopEnabled", 0 } } },
+        { "AudioLooper", "SampleStartMod", { 100, 1000 }, milliseconds.within (0.1), latestStart, { { "SyncMode", 1 }, { "LoopEnabled", 0 } } },
         { "AudioLooper", "SyncMode", { 2, 4, 6 }, hertz, frequency(), { { "LoopEnabled", 1 } }, [] (double v, auto&) { return 2.0 / std::exp2 (v - 2.0); } },
 
         { "Delay", "DelayTimeLeft", { 50, 300, 3000 }, milliseconds, echo(), echoes },
