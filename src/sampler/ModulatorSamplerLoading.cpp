@@ -195,6 +195,17 @@ juce::String ModulatorSampler::findMissingSample() const
     return getSampleMap().findMissingSample();
 }
 
+/** Whoever looks for all samples opens these together. */
+static std::vector<juce::File> getFiles (const ModulatorSampler& sampler)
+{
+    std::vector<juce::File> files;
+
+    for (ModulatorSampler::SoundIterator iterator (sampler); auto sound = iterator.next();)
+        sound->addFilesTo (files);
+
+    return files;
+}
+
 void ModulatorSampler::preloadAllSamples()
 {
     resetVoicesNow();
@@ -203,12 +214,7 @@ void ModulatorSampler::preloadAllSamples()
     auto& manager = getMainController()->getSampleManager();
     const auto numToLoad = juce::jmax (1, numMicPositions * getNumSounds());
     int numLoaded = 0;
-    std::vector<juce::File> files;
-
-    for (SoundIterator iterator (*this); auto sound = iterator.next();)
-        sound->addFilesTo (files);
-
-    const DiskFile::Batch batch (files);
+    const DiskFile::Batch batch (getFiles (*this));
     const FrontendHandler::ScopedSampleLocation sampleLocation;
 
     for (SoundIterator iterator (*this); auto sound = iterator.next();)
@@ -300,8 +306,12 @@ void ModulatorSampler::purgeAllSamples()
     const bool shouldBePurged = purged;
     isSilent = shouldBePurged;
 
-    for (SoundIterator iterator (*this); auto sound = iterator.next();)
-        sound->setPurged (shouldBePurged);
+    {
+        const DiskFile::Batch batch (getFiles (*this));
+
+        for (SoundIterator iterator (*this); auto sound = iterator.next();)
+            sound->setPurged (shouldBePurged);
+    }
 
     refreshPreloadSizes();
     refreshMemoryUsage();
@@ -316,6 +326,8 @@ void ModulatorSampler::setReversed (bool shouldBeReversed)
 
     killAllVoicesAndCall ([] (ModulatorSampler& s)
     {
+        const DiskFile::Batch batch (getFiles (s));
+
         for (SoundIterator iterator (s); auto sound = iterator.next();)
             sound->applyReversed (s.reversed);
 

@@ -693,6 +693,27 @@ TEST_CASE ("nobody waits long for a drive that stops answering at any moment: it
         }
 }
 
+TEST_CASE ("samples that were looked for in vain play again as soon as their drive answers, and scripts read all of one or nothing")
+{
+    const Pads pads;
+    const auto scene = pads.folder["scene"];
+    pads.write (scene, 1.0);
+    const Track track (pads.modules);
+    Pads::drop (track, scene);
+    SlowFolder drive (scene);
+
+    drive.stopAfter (0);
+    track.sampler().preloadAllSamples();
+    CHECK (Pads::countLoaded (track, scene) < Pads::numSounds);
+    drive.answer();
+    CHECK (waitUntil ([&] { return Pads::countLoaded (track, scene) == Pads::numSounds; }));
+
+    ScriptingObjects::ScriptingSamplerSound sample (&track.script(), &track.sampler(), ModulatorSampler::SoundIterator (track.sampler()).next());
+    CHECK (sample.loadIntoBufferArray().size() == 2);
+    drive.stopAfter (2);        // it is opened, and its head is read
+    CHECK (sample.loadIntoBufferArray().size() == 0);
+}
+
 TEST_CASE ("sounds on a slow drive are loaded although another drive doesn't answer at all")
 {
     const Pads pads;

@@ -8,7 +8,14 @@ namespace orva
 bool FileChanges::Files::isBehind (const juce::File& file, const FileVersion& played) const
 {
     const auto found = versions.find (file.getFullPathName());
-    return found != versions.end() && found->second.exists() && found->second != played;
+    return found != versions.end() && found->second != played;
+}
+
+/** As it is now, and not as a batch around this has found it. */
+static FileVersion findPresentVersion (const juce::File& file)
+{
+    const DiskFile::Batch none ({});
+    return DiskFile::findVersion (file);
 }
 
 void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version)
@@ -28,7 +35,7 @@ void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version
     }
 
     // A slow reader may tell of an older version than the last one: what counts is the file itself.
-    const auto present = DiskFile::findVersion (file);
+    const auto present = findPresentVersion (file);
 
     {
         const juce::ScopedLock sl (lock);
@@ -40,7 +47,7 @@ void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version
 
 void FileChanges::fileIsChosen (const juce::File& file)
 {
-    report (file, DiskFile::findVersion (file));
+    report (file, findPresentVersion (file));
 }
 
 bool FileChanges::isAnyAwaited() const noexcept
@@ -48,8 +55,12 @@ bool FileChanges::isAnyAwaited() const noexcept
     return DiskFile::isAnyAwaited() || isUpdatePending() || isTelling;
 }
 
+/** Nobody takes a file that isn't there, and another thread may just have found it. */
 void FileChanges::report (const juce::File& file, const FileVersion& version)
 {
+    if (! version.exists())
+        return;
+
     {
         const juce::ScopedLock sl (lock);
         changed.versions[file.getFullPathName()] = version;

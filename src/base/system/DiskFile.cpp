@@ -2,7 +2,9 @@
 
 #include "base/notices/FileChanges.h"
 #include "base/system/DiskQuestion.h"
+#include "base/threads/RunGuarded.h"
 
+#include <cerrno>
 #include <fcntl.h>
 #include <set>
 #include <sys/uio.h>
@@ -53,8 +55,12 @@ public:
     void add (const juce::File& file)
     {
         const juce::ScopedLock sl (lock);
-        folders[getFolder (file)].asked.insert (file.getFullPathName());
-        timeOfLast = juce::Time::getMillisecondCounter();
+        auto& asked = folders[getFolder (file)].asked;
+
+        if (asked.empty())
+            timeOfSilence = juce::Time::getMillisecondCounter();
+
+        asked.insert (file.getFullPathName());
         ++number;
     }
 
@@ -80,10 +86,11 @@ public:
         --number;
     }
 
+    /** Whoever waits for that does so once for a folder, and not for each of its files. */
     bool isDriveWakingUp() const noexcept
     {
         constexpr juce::uint32 longestTime = 10000;
-        return number > 0 && juce::Time::getMillisecondCounter() - timeOfLast < longestTime;
+        return number > 0 && juce::Time::getMillisecondCounter() - timeOfSilence < longestTime;
     }
 
     /** Hardly, while another one is silent: people would wait once for each of its files. But a slow drive that has just answered is asked again. */
@@ -105,7 +112,7 @@ private:
     juce::CriticalSection lock;
     std::map<juce::String, Folder> folders;
     std::atomic<int> number { 0 };
-    std::atomic<juce::uint32> timeOfLast { 0 }, timeOfAnswer { 0 };
+    std::atomic<juce::uint32> timeOfSilence { 0 }, timeOfAnswer { 0 };
 };
 
 std::function<bool()> waitForAnswer()       { return AwaitedFiles::get()->waitForAnswer(); }
@@ -151,10 +158,19 @@ bool isAwaited (const juce::File& file)     { return AwaitedFiles::get()->contai
 /** A pipe would keep others waiting. */
 DiskFile::Opened::Opened (const juce::File& f) : file (f), handle (open (f.getFullPathName().toRawUTF8(), O_RDONLY | O_NONBLOCK | O_CLOEXEC)), version (FileVersion::ofOpenFile (handle)) {}
 
+/** Drives in the network have to answer that, too. They can't tell what is in memory; all others are closed at once. */
 DiskFile::Opened::~Opened()
 {
-    if (handle >= 0)
+    constexpr int longestWait = 100, longestWaitBehindOthers = 10;
+    char byte = 0;
+
+    if (handle < 0)
+        return;
+
+    if (const iovec part { &byte, 1 }; preadv2 (handle, &part, 1, 0, RWF_NOWAIT) >= 0 || errno != EOPNOTSUPP)
         close (handle);
+    else
+        runGuarded ([this] { workOnDisk ([file = handle] { close (file); }, waitForDisk (longestWait, longestWaitBehindOthers)); });
 }
 
 juce::MemoryBlock DiskFile::Opened::read (juce::int64 start, size_t numBytes, std::atomic<size_t>& numArrived) const
@@ -217,14 +233,22 @@ std::shared_ptr<DiskFile::Opened> DiskFile::Batch::open (const juce::File& file)
     return group[place->first];
 }
 
+/** Each file is in one group: maps may come back to one of them after each of the others. */
 void DiskFile::Batch::openGroup (size_t start)
 {
     constexpr size_t longest = 100;
     std::vector<juce::File> wanted;
+
+    for (const auto& [path, file] : group)
+        places.erase (path);
+
     group.clear();
 
     for (auto i = start; i < juce::jmin (start + longest, files.size()); ++i)
     {
+        if (! places.contains (files[i].getFullPathName()))
+            continue;
+
         group[files[i].getFullPathName()] = std::make_shared<Opened>();
 
         if (! isAwaited (files[i]))

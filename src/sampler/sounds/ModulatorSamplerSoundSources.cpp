@@ -136,13 +136,18 @@ void ModulatorSamplerSound::reportFiles() const
 {
     for (const auto& source : sources)
         if (monolith == nullptr)
-            fileChanges->fileIsRead (source.reference.getFile(), source.version);
+            fileChanges->fileIsRead (source.reference.getFile(), source.isMissing ? FileVersion() : source.version);
 }
 
 bool ModulatorSamplerSound::isBehind (const FileChanges::Files& files) const
 {
     const juce::SpinLock::ScopedLockType sl (sourceLock);
-    return monolith == nullptr && std::any_of (sources.begin(), sources.end(), [&] (const Source& s) { return files.isBehind (s.reference.getFile(), s.sound != nullptr && s.sound->hasFailedToLoad() ? FileVersion() : s.version); });
+
+    return monolith == nullptr && std::any_of (sources.begin(), sources.end(), [&] (const Source& s)
+    {
+        const auto isSilent = s.isMissing || (s.sound != nullptr && s.sound->hasFailedToLoad());
+        return files.isBehind (s.reference.getFile(), isSilent ? FileVersion() : s.version);
+    });
 }
 
 void ModulatorSamplerSound::createSources()

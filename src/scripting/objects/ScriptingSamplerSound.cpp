@@ -186,6 +186,12 @@ void ScriptingSamplerSound::deleteSample()
     });
 }
 
+/** Of a drive that stops answering the rest is silence, which a script might write back into the file. */
+static bool wasCutOff (const juce::AudioFormatReader& reader)
+{
+    return reader.input != nullptr && reader.input->setPosition (0) && reader.input->isExhausted();
+}
+
 juce::var ScriptingSamplerSound::loadIntoBufferArray() const
 {
     juce::Array<juce::var> buffers;
@@ -202,6 +208,9 @@ juce::var ScriptingSamplerSound::loadIntoBufferArray() const
         const auto numChannels = reader->numChannels == 2 ? 2 : 1;
         juce::AudioBuffer<float> audio (numChannels, length);
         reader->read (&audio, 0, length, 0, true, true);
+
+        if (wasCutOff (*reader))
+            continue;
 
         for (int channel = 0; channel < numChannels; ++channel)
         {

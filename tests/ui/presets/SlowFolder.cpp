@@ -1,5 +1,6 @@
 #include "tests/ui/presets/SlowFolder.h"
 
+#include <cerrno>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/syscall.h>
@@ -102,6 +103,7 @@ extern "C"
     ssize_t hookedRead (int, void*, size_t) __asm__ ("read");
     ssize_t hookedPread (int, void*, size_t, off_t) __asm__ ("pread64");
     ssize_t hookedPreadFromMemory (int, const void*, int, off_t, int) __asm__ ("preadv64v2");
+    int hookedClose (int) __asm__ ("close");
 
     int hookedStat (const char* path, void* status)             { return access<int> ("stat64", path, status); }
     int hookedLstat (const char* path, void* status)            { return access<int> ("lstat64", path, status); }
@@ -138,10 +140,21 @@ extern "C"
         return syscall (SYS_pread64, file, target, size, position);
     }
 
-    /** Such a disk leaves nothing in memory. */
+    /** Drives in the network are told. */
+    int hookedClose (int file)
+    {
+        orva::test::visitOpenFile (file);
+        return static_cast<int> (syscall (SYS_close, file));
+    }
+
+    /** Such a disk can't tell what is in memory. */
     ssize_t hookedPreadFromMemory (int file, const void* parts, int numParts, off_t position, int flags)
     {
-        return orva::test::present == nullptr ? syscall (SYS_preadv2, file, parts, numParts, position, 0, flags) : -1;
+        if (orva::test::present == nullptr)
+            return syscall (SYS_preadv2, file, parts, numParts, position, 0, flags);
+
+        errno = EOPNOTSUPP;
+        return -1;
     }
 
     /** The test's own disk takes a while for thousands of files. */
