@@ -450,9 +450,7 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
     playground->getEditor().getDocument().replaceAllContent ("float processSample (float x) { return 0.25f; }");
     playground->compileOrStop();
 
-    for (int i = 0; i < 100 && (playground->isBusy() || program.getNodeProperty ("Code").toString().contains ("0.5f")); ++i)
-        orva::test::pumpMessages (20);
-
+    CHECK (orva::test::waitUntil ([&] { return ! playground->isBusy() && ! program.getNodeProperty ("Code").toString().contains ("0.5f"); }));
     CHECK (e.graph.render (64).getSample (0, 63) == 0.125f);
 
     // Nobody waits in vain to hear what compiles, but would halt the host.

@@ -61,7 +61,7 @@ TEST_CASE ("Preset library: one sorted list follows the files, also where links 
     CHECK (find ("Keys/Warm/Bass.preset").requiredExpansions.joinIntoString ("|") == "A|B");
 
     // A refresh shows what has changed. Where nothing has, no viewer is told.
-    test::pumpMessages (20);
+    test::pumpMessages (200);
     const auto before = viewer.numChanges;
     library.refresh();
     test::pumpMessages (50);
