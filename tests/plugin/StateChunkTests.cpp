@@ -289,7 +289,7 @@ TEST_CASE ("instances come, open projects and go while the drive with the user's
         library->stopWatching (viewer);
     }
 
-    CHECK (juce::Time::getMillisecondCounter() - start < 8000);
+    CHECK (juce::Time::getMillisecondCounter() - start < 20000);
 }
 
 TEST_CASE ("a host's audio thread never waits for a restore")

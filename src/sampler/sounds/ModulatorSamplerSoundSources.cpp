@@ -134,8 +134,9 @@ void ModulatorSamplerSound::addFilesTo (std::vector<juce::File>& files) const
 
 void ModulatorSamplerSound::reportFiles() const
 {
+    // Where a monolith is missing, its samples aren't looked for one by one.
     for (const auto& source : sources)
-        if (monolith == nullptr)
+        if (! parentMap->isMonolith())
             fileChanges->fileIsRead (source.reference.getFile(), source.isMissing ? FileVersion() : source.version);
 }
 
