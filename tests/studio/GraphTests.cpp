@@ -447,6 +447,7 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
     REQUIRE (playground != nullptr);
     CHECK (playground->getName() == "Edit Code");
     CHECK (playground->getWidth() == 1000);
+    CHECK (orva::test::waitUntil ([&] { return ! playground->isBusy(); }));     // It looks at the code that it opens
     playground->getEditor().getDocument().replaceAllContent ("float processSample (float x) { return 0.25f; }");
     playground->compileOrStop();
 
