@@ -6,7 +6,6 @@
 #include "ui/documentation/NodeComment.h"
 #include "ui/documentation/ProjectDocDatabaseHolder.h"
 #include "ui/documentation/TopbarPaths.h"
-#include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
 #include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 
 namespace orva
@@ -14,8 +13,7 @@ namespace orva
 
 void addInterfaceParts (ControllerParts& parts)
 {
-    parts.createLookAndFeel = [] (MainController&) { return std::make_unique<GlobalOrvaLookAndFeel>(); };
-    parts.createScriptedLookAndFeel = [] (MainController& controller) { return std::make_unique<ScriptedWidgetLookAndFeel> (&controller); };
+    parts.createLookAndFeel = [] (MainController& controller) { return std::make_unique<ScriptedWidgetLookAndFeel> (&controller); };
     parts.setLookAndFeelFont = [] (juce::LookAndFeel& look, const juce::Font& font)
     {
         if (auto* popupLook = dynamic_cast<PopupLookAndFeel*> (&look))

@@ -20,8 +20,8 @@ struct ControllerParts
     template <typename Type, typename... Arguments>
     using Creator = std::function<std::unique_ptr<Type> (MainController&, Arguments...)>;
 
-    /** The look of the interface, plain and drawn by a script. */
-    Creator<juce::LookAndFeel> createLookAndFeel, createScriptedLookAndFeel;
+    /** The look of the interface, whose script may draw parts of it. */
+    Creator<juce::LookAndFeel> createLookAndFeel;
 
     /** Gives such a look another font. */
     std::function<void (juce::LookAndFeel&, const juce::Font&)> setLookAndFeelFont;

@@ -265,38 +265,29 @@ void MainController::setGlobalFont (const juce::String& name)
 
     if (lookAndFeel != nullptr && parts.setLookAndFeelFont != nullptr)
         parts.setLookAndFeelFont (*lookAndFeel, getGlobalFont());
+
+    repaintWindows();
+}
+
+void MainController::repaintWindows()
+{
+    juce::MessageManager::callAsync ([self = WeakReference<MainController> (this)]
+    {
+        if (self != nullptr)
+            self->javascriptThreadPool->getPainting().repaintLater (nullptr);
+    });
 }
 
 void MainController::setCurrentScriptLookAndFeel (juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> newObject)
 {
-    {
-        const juce::SpinLock::ScopedLockType sl (scriptLookAndFeelLock);
-        std::swap (scriptLookAndFeel, newObject);
-    }
-
-    if (juce::MessageManager::existsAndIsLockedByCurrentThread())
-        updateLookAndFeel();
-    else
-        juce::MessageManager::callAsync ([self = WeakReference<MainController> (this)]
-        {
-            if (self != nullptr)
-                self->updateLookAndFeel();
-        });
+    const juce::SpinLock::ScopedLockType sl (scriptLookAndFeelLock);
+    std::swap (scriptLookAndFeel, newObject);
 }
 
 juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> MainController::getCurrentScriptLookAndFeel() const
 {
     const juce::SpinLock::ScopedLockType sl (scriptLookAndFeelLock);
     return scriptLookAndFeel;
-}
-
-void MainController::updateLookAndFeel()
-{
-    const auto isScripted = getCurrentScriptLookAndFeel() != nullptr;
-    const auto& create = isScripted ? parts.createScriptedLookAndFeel : parts.createLookAndFeel;
-
-    if (isScripted != std::exchange (hasScriptedLook, isScripted) && create != nullptr)
-        lookAndFeel = create (*this);
 }
 
 } // namespace orva

@@ -190,13 +190,15 @@ public:
     double getGlobalPitchFactor() const noexcept         { return globalPitchFactor.load(); }
     void setGlobalPitchFactor (double factor) noexcept   { globalPitchFactor = factor; }
 
-    /** Replaces the interface's look by one that a script draws; null goes back to the plain one. Any thread; the look follows on
-        the message thread. */
+    /** What the interface's look asks for functions of the script; null when there are none. Any thread. */
     void setCurrentScriptLookAndFeel (juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject>);
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> getCurrentScriptLookAndFeel() const;
 
     /** The font that "Default" stands for, and that the interface's look uses; see FontRegistry. Message thread. */
     void setGlobalFont (const juce::String& name);
+
+    /** The look draws something in another way from now on. Any thread. */
+    void repaintWindows();
 
     /** Null in a headless instance. */
     juce::LookAndFeel* getGlobalLookAndFeel() const noexcept                      { return lookAndFeel.get(); }
@@ -218,7 +220,6 @@ private:
     void removeControlledObject (ControlledObject*);
     void timerCallback() override;
     void clearPresetNow();
-    void updateLookAndFeel();
 
     GlobalSettingManager& settings;
     const ControllerParts parts;
@@ -256,7 +257,6 @@ private:
     std::unique_ptr<RLottieManager> animationManager;
     juce::SpinLock scriptLookAndFeelLock;
     juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> scriptLookAndFeel;
-    bool hasScriptedLook = false;                   // message thread
     std::unique_ptr<juce::LookAndFeel> lookAndFeel;
     std::unique_ptr<UserPrompt> userPrompt;
     juce::ValueTree embeddedDocumentation;

@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
+#include "scripting/content/Content.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingObjects
@@ -116,11 +117,19 @@ void ScriptedLookAndFeel::registerFunction (const juce::String& name, const juce
         list.emplace_back (id, std::move (holder));
 
     functions.set (std::move (list));
+    repaintOpenWindows();
 }
 
 void ScriptedLookAndFeel::setGlobalFont (const juce::String& name, double size)
 {
     font.set (controller->getFontFromString (name, (float) size));
+    repaintOpenWindows();
+}
+
+void ScriptedLookAndFeel::repaintOpenWindows() const
+{
+    if (getScriptProcessor()->getScriptingContent()->isInitialised())       // else they are drawn when the interface is there
+        controller->repaintWindows();
 }
 
 ScriptedLookAndFeel::Function ScriptedLookAndFeel::findFunction (const juce::Identifier& name) const

@@ -62,6 +62,7 @@ private:
     Function findFunction (const juce::Identifier& name) const;
     void registerFunction (const juce::String& name, const juce::var& function);
     void setGlobalFont (const juce::String& name, double size);
+    void repaintOpenWindows() const;
 
     const WeakReference<Processor> owner;
     MainController* const controller;

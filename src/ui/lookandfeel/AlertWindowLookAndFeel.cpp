@@ -121,10 +121,10 @@ void AlertWindowLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int wid
 //==============================================================================
 std::unique_ptr<juce::LookAndFeel> createAlertWindowLookAndFeel (MainController& controller)
 {
-    const auto& createScripted = controller.getParts().createScriptedLookAndFeel;
+    const auto& create = controller.getParts().createLookAndFeel;
 
-    if (controller.getCurrentScriptLookAndFeel() != nullptr && createScripted != nullptr)
-        return createScripted (controller);
+    if (controller.getCurrentScriptLookAndFeel() != nullptr && create != nullptr)
+        return create (controller);
 
     return std::make_unique<AlertWindowLookAndFeel>();
 }

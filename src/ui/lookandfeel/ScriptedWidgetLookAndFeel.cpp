@@ -19,10 +19,10 @@ ScriptedWidgetLookAndFeel::ScriptedWidgetLookAndFeel (MainController* mc) : Scri
     setColour (juce::AlertWindow::outlineColourId, AlertWindowLookAndFeel::bright);
 }
 
-juce::Font ScriptedWidgetLookAndFeel::getScriptFont() const
+juce::Font ScriptedWidgetLookAndFeel::getScriptFont (const juce::Font& otherwise) const
 {
     const auto script = ScriptedLookAndFeel::getCurrent (*getController());
-    return script != nullptr ? script->getFont() : juce::Font (14.0f);
+    return script != nullptr ? script->getFont() : otherwise;
 }
 
 bool ScriptedWidgetLookAndFeel::hasFunction (const char* name) const
@@ -227,13 +227,17 @@ void ScriptedWidgetLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::B
                                      { "value", button.getToggleState() }, { "bgColour", toVar (background) }, { "textColour", toVar (textColour) } };
     };
 
-    if (! draw (g, "drawDialogButton", &button, describe))
+    if (ScriptedLookAndFeel::getCurrent (*getController()) == nullptr)
+        GlobalOrvaLookAndFeel::drawButtonBackground (g, button, background, isHighlighted, isDown);
+    else if (! draw (g, "drawDialogButton", &button, describe))
         drawBrowserButtonBackground (g, button);
 }
 
 void ScriptedWidgetLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted, bool isDown)
 {
-    if (! hasFunction ("drawDialogButton"))
+    if (ScriptedLookAndFeel::getCurrent (*getController()) == nullptr)
+        GlobalOrvaLookAndFeel::drawButtonText (g, button, isHighlighted, isDown);
+    else if (! hasFunction ("drawDialogButton"))
         drawBrowserButtonText (g, button, isHighlighted, isDown);
 }
 
@@ -251,7 +255,7 @@ void ScriptedWidgetLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWind
 void ScriptedWidgetLookAndFeel::drawNumberTag (juce::Graphics& g, juce::Colour& colour, juce::Rectangle<int> area, int offset, int size, int number)
 {
     if (number == -1 || ! draw (g, "drawNumberTag", nullptr, [&] { return juce::NamedValueSet { { "area", toVar (area) }, { "macroIndex", number - 1 } }; }))
-        NumberTag::DefaultLookAndFeel().drawNumberTag (g, colour, area, offset, size, number);
+        NumberTag::LookAndFeelMethods::drawNumberTag (g, colour, area, offset, size, number);
 }
 
 //==============================================================================

@@ -11,7 +11,7 @@
 namespace orva
 {
 
-/** Lets the functions of the instance's script draw the controls. Whatever it has no function for looks as usual.
+/** The look of an instance's interface. It lets the functions of its script draw the controls; whatever that has no function for looks as usual.
 
     A function gets the graphics object and an object that describes the control: its "area", "text", "value", colours
     ("bgColour", "itemColour1", "itemColour2", "textColour") and what else matters to it; see the .cpp file. */
@@ -31,7 +31,7 @@ public:
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
 
     void drawComboBox (juce::Graphics&, int width, int height, bool isButtonDown, int buttonX, int buttonY, int buttonW, int buttonH, juce::ComboBox&) override;
-    juce::Font getComboBoxFont (juce::ComboBox&) override                       { return getScriptFont(); }
+    juce::Font getComboBoxFont (juce::ComboBox&) override                       { return getScriptFont (comboBoxFont); }
     void positionComboBoxText (juce::ComboBox&, juce::Label&) override;
     void drawComboBoxTextWhenNothingSelected (juce::Graphics&, juce::ComboBox&, juce::Label&) override;
 
@@ -39,20 +39,20 @@ public:
     void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator, bool isActive, bool isHighlighted,
                             bool isTicked, bool hasSubMenu, const juce::String& text, const juce::String& shortcutKeyText,
                             const juce::Drawable* icon, const juce::Colour* textColour) override;
-    juce::Font getPopupMenuFont() override                                      { return getScriptFont(); }
+    juce::Font getPopupMenuFont() override                                      { return getScriptFont (GlobalOrvaLookAndFeel::getPopupMenuFont()); }
 
     void drawScrollbar (juce::Graphics&, juce::ScrollBar&, int x, int y, int width, int height, bool isVertical, int thumbStart, int thumbSize,
                         bool isMouseOver, bool isMouseDown) override;
 
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted, bool isDown) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
-    juce::Font getTextButtonFont (juce::TextButton&, int) override              { return getScriptFont(); }
+    juce::Font getTextButtonFont (juce::TextButton& b, int height) override     { return getScriptFont (GlobalOrvaLookAndFeel::getTextButtonFont (b, height)); }
 
     void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>& textArea, juce::TextLayout&) override;
     void drawProgressBar (juce::Graphics&, juce::ProgressBar&, int width, int height, double progress, const juce::String& text) override;
-    juce::Font getAlertWindowTitleFont() override                               { return getScriptFont(); }
-    juce::Font getAlertWindowMessageFont() override                             { return getScriptFont(); }
-    juce::Font getAlertWindowFont() override                                    { return getScriptFont(); }
+    juce::Font getAlertWindowTitleFont() override                               { return getScriptFont (GlobalOrvaLookAndFeel::getAlertWindowTitleFont()); }
+    juce::Font getAlertWindowMessageFont() override                             { return getScriptFont (GlobalOrvaLookAndFeel::getAlertWindowMessageFont()); }
+    juce::Font getAlertWindowFont() override                                    { return getScriptFont (GlobalOrvaLookAndFeel::getAlertWindowFont()); }
 
     void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number) override;
 
@@ -71,7 +71,9 @@ public:
     bool isTableRulerNarrow() const override                                    { return ! hasFunction ("drawTableRuler"); }
 
 private:
-    juce::Font getScriptFont() const;
+    /** The font of the script's look, if there is one. */
+    juce::Font getScriptFont (const juce::Font& otherwise) const;
+
     bool hasFunction (const char* name) const;
 
     /** Returns false when there is no such function. The members are only made when there is one. */

@@ -64,8 +64,10 @@ PresetBrowser::PresetBrowser (MainController* mc)
     saveButton.onClick = [this] { savePreset(); };
     manageButton.onClick = [this] { showMenu(); };
     tagList.addTagListener (this);
+    tagView.setViewedComponent (&tagList, false);
+    tagView.setScrollBarsShown (true, false);
 
-    for (auto* child : std::initializer_list<juce::Component*> { &searchBar, &noteLabel, &tagList, &favoritesButton, &saveButton, &manageButton })
+    for (auto* child : std::initializer_list<juce::Component*> { &searchBar, &noteLabel, &tagView, &favoritesButton, &saveButton, &manageButton })
         addAndMakeVisible (child);
 
     addChildComponent (closeButton);
@@ -147,6 +149,8 @@ void PresetBrowser::setOptions (const Options& newOptions)
 
     const auto highlight = options.highlightColour;
     favoritesButton.setColours (highlight.withAlpha ((juce::uint8) 0xb3), highlight.withAlpha ((juce::uint8) 0x7f), highlight.withAlpha ((juce::uint8) 0x99));
+
+    tagView.getVerticalScrollBar().setColour (juce::ScrollBar::thumbColourId, highlight.withAlpha ((juce::uint8) 0x4c));
 
     setOpaque (options.backgroundColour.isOpaque());
     manageButton.setVisible (options.showFolderButton);
@@ -323,7 +327,9 @@ void PresetBrowser::showNotesOf (const juce::File& preset)
 
     // Where the drive doesn't answer, new ones would take the place of those that are there.
     presetWithNotes = content.has_value() ? preset : juce::File();
-    savedNotes = getShownPart (PresetBrowserFileHelpers::findNotes (content.value_or (juce::String())));
+    const auto notes = PresetBrowserFileHelpers::findNotes (content.value_or (juce::String()));
+    savedNotes = getShownPart (notes);
+    hiddenNotes = notes.substring (savedNotes.length());
     noteLabel.setText (savedNotes, juce::dontSendNotification);
     noteLabel.setEditable (content.has_value(), content.has_value(), false);
 }
@@ -334,7 +340,7 @@ void PresetBrowser::saveNotes()
     if (presetWithNotes == juce::File() || noteLabel.getText() == savedNotes)
         return;
 
-    if (PresetBrowserFileHelpers::writeNotes (presetWithNotes, noteLabel.getText()))
+    if (PresetBrowserFileHelpers::writeNotes (presetWithNotes, noteLabel.getText() + hiddenNotes))
         savedNotes = noteLabel.getText();
     else
         showProblem ("The notes of \"" + presetWithNotes.getFileNameWithoutExtension() + "\" can't be saved.");
@@ -427,7 +433,9 @@ void PresetBrowser::resized()
 
     // Most of the room belongs to the presets.
     const auto mostRows = juce::jmax (1, area.getHeight() / (3 * TagList::rowHeight));
-    tagList.setBounds (area.removeFromTop (juce::jmin (tagList.layOut (area.getWidth()), mostRows * TagList::rowHeight)));
+    tagList.layOut (area.getWidth());
+    tagView.setBounds (area.removeFromTop (juce::jmin (tagList.getHeight(), mostRows * TagList::rowHeight)));
+    tagList.layOut (tagView.getMaximumVisibleWidth());
 
     getColumn (Column::banks).setVisible (! showsOnlyPresets && options.numColumns > 1);
     getColumn (Column::categories).setVisible (! showsOnlyPresets && options.numColumns > 2);

@@ -150,7 +150,7 @@ private:
 
     const juce::File defaultRoot;
     juce::File rootFolder, currentBank, currentCategory, presetWithNotes;
-    juce::String savedNotes;            ///< of that preset
+    juce::String savedNotes, hiddenNotes;       ///< of that preset: what is shown, and what follows where they are very long
     WeakReference<Expansion> currentExpansion;
     PresetDatabase database;
 
@@ -163,6 +163,7 @@ private:
     std::array<std::unique_ptr<Column>, 3> columns;
     BetterLabel noteLabel { this };
     TagList tagList;
+    juce::Viewport tagView;
     juce::ShapeButton closeButton, favoritesButton;
     juce::TextButton saveButton { "Save Preset" }, manageButton { "More" };
     std::unique_ptr<ModalWindow> modalWindow;

@@ -140,11 +140,11 @@ void TagList::Tag::paint (juce::Graphics& g)
 
 void TagList::changeLayout()
 {
-    if (auto* browser = getParentComponent())
-        browser->resized();
+    if (getParentComponent() != nullptr)
+        getBrowser()->resized();
 }
 
-int TagList::layOut (int width)
+void TagList::layOut (int width)
 {
     const auto shrink = [] (juce::Rectangle<int> r, int margin)
     {
@@ -165,7 +165,7 @@ int TagList::layOut (int width)
         place.x += tagWidth;
     }
 
-    return tags.empty() ? 0 : tags.back()->getBottom() + 5;
+    setSize (width, tags.empty() ? 0 : tags.back()->getBottom() + 5);
 }
 
 } // namespace orva

@@ -35,8 +35,8 @@ public:
 
     static constexpr int rowHeight = 30;
 
-    /** The tags take as many rows as they need. Returns the height of these. */
-    int layOut (int width);
+    /** The tags take as many rows as they need. */
+    void layOut (int width);
 
 private:
     struct Tag : public juce::Component

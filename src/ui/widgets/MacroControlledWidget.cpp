@@ -13,13 +13,7 @@ MacroControlledWidget::MacroControlledWidget (juce::Component& thisWidget) : wid
 
 void MacroControlledWidget::setup (Processor* newProcessor, int newParameterIndex, const juce::String& newName)
 {
-    auto* controller = newProcessor->getMainController();
-    const auto& createScripted = controller->getParts().createScriptedLookAndFeel;
-
-    auto newTagLook = createScripted != nullptr ? createScripted (*controller) : nullptr;
-    numberTag.setTagLookAndFeel (newTagLook.get());
-    tagLookAndFeel = std::move (newTagLook);
-
+    numberTag.setLookAndFeel (newProcessor->getMainController()->getGlobalLookAndFeel());
     MacroControlledObject::setup (newProcessor, newParameterIndex, newName);
 }
 

@@ -70,7 +70,6 @@ protected:
 private:
     juce::Component& widget;
     std::unique_ptr<juce::LookAndFeel> ownedLookAndFeel;
-    std::unique_ptr<juce::LookAndFeel> tagLookAndFeel;    // drawn by the instance's script
 };
 
 } // namespace orva

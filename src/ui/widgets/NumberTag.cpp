@@ -8,12 +8,6 @@ NumberTag::NumberTag (juce::Colour shadowColour, float distanceFromEdges, float 
     : offset (distanceFromEdges), size (sideLength), colour (shadowColour)
 {
     setInterceptsMouseClicks (false, false);
-    setLookAndFeel (&defaultLookAndFeel);
-}
-
-NumberTag::~NumberTag()
-{
-    setLookAndFeel (nullptr);
 }
 
 void NumberTag::setNumber (int newNumber)
@@ -22,21 +16,17 @@ void NumberTag::setNumber (int newNumber)
         repaint();
 }
 
-void NumberTag::setTagLookAndFeel (juce::LookAndFeel* newLook)
-{
-    setLookAndFeel (newLook != nullptr ? newLook : &defaultLookAndFeel);
-}
-
 void NumberTag::paint (juce::Graphics& g)
 {
     if (number == 0)
         return;
 
-    if (auto* methods = dynamic_cast<LookAndFeelMethods*> (&getLookAndFeel()))
-        methods->drawNumberTag (g, colour, getLocalBounds(), juce::roundToInt (offset), juce::roundToInt (size), number);
+    LookAndFeelMethods usual;
+    auto* others = dynamic_cast<LookAndFeelMethods*> (&getLookAndFeel());
+    (others != nullptr ? *others : usual).drawNumberTag (g, colour, getLocalBounds(), juce::roundToInt (offset), juce::roundToInt (size), number);
 }
 
-void NumberTag::DefaultLookAndFeel::drawNumberTag (juce::Graphics& g, juce::Colour& colour, juce::Rectangle<int> area, int offset, int size, int number)
+void NumberTag::LookAndFeelMethods::drawNumberTag (juce::Graphics& g, juce::Colour& colour, juce::Rectangle<int> area, int offset, int size, int number)
 {
     if (number <= 0)
         return;

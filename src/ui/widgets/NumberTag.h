@@ -10,27 +10,18 @@ namespace orva
 class NumberTag : public juce::Component
 {
 public:
+    /** Looks may draw it in another way. */
     struct LookAndFeelMethods
     {
         virtual ~LookAndFeelMethods() = default;
-        virtual void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number) = 0;
-    };
-
-    struct DefaultLookAndFeel : public juce::LookAndFeel_V3,
-                                public LookAndFeelMethods
-    {
-        void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number) override;
+        virtual void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number);
     };
 
     NumberTag (juce::Colour shadowColour, float distanceFromEdges, float sideLength);
-    ~NumberTag() override;
 
     /** 0 shows nothing. */
     void setNumber (int newNumber);
     int getNumber() const noexcept    { return number; }
-
-    /** Null goes back to the default. The caller keeps the look alive. */
-    void setTagLookAndFeel (juce::LookAndFeel*);
 
     void paint (juce::Graphics&) override;
 
@@ -38,7 +29,6 @@ private:
     int number = 0;
     const float offset, size;
     juce::Colour colour;
-    DefaultLookAndFeel defaultLookAndFeel;
 };
 
 } // namespace orva

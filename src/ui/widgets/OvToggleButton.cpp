@@ -1,5 +1,4 @@
 #include "ui/widgets/OvToggleButton.h"
-#include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace orva
 {
@@ -8,7 +7,6 @@ OvToggleButton::OvToggleButton (const juce::String& name) : MacroControlledWidge
 {
     setName (name);
     setWantsKeyboardFocus (false);
-    WidgetColourIds::setDefaults (*this);
 }
 
 OvToggleButton::~OvToggleButton()
@@ -20,7 +18,6 @@ void OvToggleButton::setup (Processor* newProcessor, int newParameterIndex, cons
 {
     MacroControlledWidget::setup (newProcessor, newParameterIndex, newName);
     useGlobalLook();
-    WidgetColourIds::setDefaults (*this);
 }
 
 void OvToggleButton::updateValue (juce::NotificationType)

@@ -39,7 +39,7 @@ public:
 
     void paint (juce::Graphics& g) override
     {
-        editor.drawingMethods->drawTablePoint (g, editor, getLocalBounds().toFloat(), isEdge, isMouseOver(), false);
+        editor.getDrawingMethods().drawTablePoint (g, editor, getLocalBounds().toFloat(), isEdge, isMouseOver(), false);
     }
 
     Table::GraphPoint point;
@@ -72,7 +72,7 @@ public:
     void paint (juce::Graphics& g) override
     {
         if (editor.editedTable != nullptr)
-            editor.drawingMethods->drawTableRuler (g, editor, getLocalBounds().toFloat(), tableLineThickness, position);
+            editor.getDrawingMethods().drawTableRuler (g, editor, getLocalBounds().toFloat(), tableLineThickness, position);
     }
 
 private:
@@ -80,7 +80,7 @@ private:
     {
         constexpr int width = 16;
 
-        if (! editor.drawingMethods->isTableRulerNarrow())
+        if (! editor.getDrawingMethods().isTableRulerNarrow())
             return repaint();
 
         repaint (juce::roundToInt (position * (float) getWidth()) - width / 2, 0, width, getHeight());
@@ -231,30 +231,26 @@ void TableEditor::connectToLookupTableProcessor (Processor* newModule, int table
 
 void TableEditor::setTableLookAndFeel (bool shouldBeFlat)
 {
-    const auto install = [this] (auto newLook)
-    {
-        setLookAndFeel (newLook.get());
-
-        if (scriptedLook == nullptr)
-            drawingMethods = newLook.get();
-
-        tableLook = std::move (newLook);
-    };
+    std::unique_ptr<juce::LookAndFeel> newLook;
 
     if (shouldBeFlat)
-        install (std::make_unique<FlatTableLookAndFeel>());
+        newLook = std::make_unique<FlatTableLookAndFeel>();
     else
-        install (std::make_unique<OrvaTableLookAndFeel>());
+        newLook = std::make_unique<OrvaTableLookAndFeel>();
+
+    setLookAndFeel (newLook.get());
+    tableLook = std::move (newLook);
 }
 
-void TableEditor::setScriptedLookAndFeel (std::unique_ptr<juce::LookAndFeel> newLook)
+void TableEditor::setScriptedLookAndFeel (juce::LookAndFeel* newLook)
 {
-    if (auto* methods = dynamic_cast<LookAndFeelMethods*> (newLook.get()))
-    {
-        drawingMethods = methods;
-        scriptedLook = std::move (newLook);
-        repaint();
-    }
+    scriptedLook = dynamic_cast<LookAndFeelMethods*> (newLook);
+    repaint();
+}
+
+TableEditor::LookAndFeelMethods& TableEditor::getDrawingMethods()
+{
+    return scriptedLook != nullptr ? *scriptedLook : dynamic_cast<LookAndFeelMethods&> (*tableLook);
 }
 
 //==============================================================================
@@ -504,7 +500,7 @@ void TableEditor::paint (juce::Graphics& g)
         return;
     }
 
-    drawingMethods->drawTablePath (g, *this, path, getLocalBounds().toFloat(), tableLineThickness);
+    getDrawingMethods().drawTablePath (g, *this, path, getLocalBounds().toFloat(), tableLineThickness);
 
     if (draggedPoint != nullptr && showsValuePopup && valueTextFunction != nullptr)
         paintValuePopup (g, *draggedPoint);

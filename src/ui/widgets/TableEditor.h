@@ -93,7 +93,7 @@ public:
     void setTableLookAndFeel (bool shouldBeFlat);
 
     /** Draws instead of the editor's own look, which stays its component look. */
-    void setScriptedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
+    void setScriptedLookAndFeel (juce::LookAndFeel*);
 
     juce::String textWithoutTable = "No table";
 
@@ -154,10 +154,11 @@ private:
     void beginEdit();
     void endEdit();
     void paintValuePopup (juce::Graphics&, const DragPoint&);
+    LookAndFeelMethods& getDrawingMethods();
 
     juce::UndoManager* const undoManager;
-    std::unique_ptr<juce::LookAndFeel> tableLook, scriptedLook;
-    LookAndFeelMethods* drawingMethods = nullptr;           ///< the scripted look's, else those of the editor's own
+    std::unique_ptr<juce::LookAndFeel> tableLook;
+    LookAndFeelMethods* scriptedLook = nullptr;             ///< draws instead of the editor's own
     MidiTable fallbackTable;
     WeakReference<Table> editedTable;
     WeakReference<Processor> connectedModule;

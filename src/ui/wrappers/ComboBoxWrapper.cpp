@@ -1,7 +1,7 @@
 #include "ui/wrappers/ComboBoxWrapper.h"
 #include "core/controller/MainController.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
-#include "ui/lookandfeel/GlobalOrvaLookAndFeel.h"
+#include "ui/lookandfeel/ScriptedWidgetLookAndFeel.h"
 #include "ui/wrappers/ControlFont.h"
 #include "ui/wrappers/ScriptContentComponent.h"
 
@@ -45,12 +45,9 @@ void ComboBoxWrapper::updateItems()
 
 void ComboBoxWrapper::updateFont()
 {
-    // A script that draws the interface also chooses its fonts.
-    if (getContentComponent().getMainController()->getCurrentScriptLookAndFeel() != nullptr)
-        return;
-
-    auto look = std::make_unique<GlobalOrvaLookAndFeel>();
-    look->comboBoxFont = getControlFont (*getContentComponent().getMainController(), getProperty (Control::Index::fontName).toString(),
+    auto* controller = getContentComponent().getMainController();
+    auto look = std::make_unique<ScriptedWidgetLookAndFeel> (controller);      // a script that draws the interface also chooses its fonts
+    look->comboBoxFont = getControlFont (*controller, getProperty (Control::Index::fontName).toString(),
                                          getProperty (Control::Index::fontStyle).toString(), getProperty (Control::Index::fontSize));
     box.setOwnedLookAndFeel (std::move (look));
 }

@@ -14,11 +14,7 @@ using namespace ScriptingApi;
 LabelWrapper::LabelWrapper (ScriptContentComponent& content, ScriptLabel& l, int i)
     : ScriptCreatedComponentWrapper (content, l, i), control (l), label (makeComponent<MultilineLabel>())
 {
-    label.onTextChange = [this]
-    {
-        const auto present = control.getValue().toString();
-        changed (label.getText() == getShownPart (present) ? present : label.getText());
-    };
+    label.onTextChange = [this] { changed (label.getText() + hiddenText); };
 
     initAllProperties();
     updateValue (control.getValue());
@@ -26,7 +22,9 @@ LabelWrapper::LabelWrapper (ScriptContentComponent& content, ScriptLabel& l, int
 
 void LabelWrapper::updateValue (const juce::var& newValue)
 {
-    label.setText (getShownPart (newValue.toString()), juce::dontSendNotification);
+    const auto text = newValue.toString(), shown = getShownPart (text);
+    hiddenText = text.substring (shown.length());
+    label.setText (shown, juce::dontSendNotification);
 }
 
 void LabelWrapper::updateComponent (int propertyIndex, const juce::var& newValue)

@@ -24,6 +24,7 @@ private:
 
     ScriptingApi::ScriptLabel& control;
     MultilineLabel& label;
+    juce::String hiddenText;            ///< what follows the shown part of a very long one
 };
 
 } // namespace orva

@@ -14,9 +14,7 @@ TableWrapper::TableWrapper (ScriptContentComponent& content, Control& c, int con
     : ScriptCreatedComponentWrapper (content, c, controlIndex), control (c), shownTable (c.getTable()),
       editor (makeComponent<TableEditor> (&content.getMainController()->getControlUndoManager(), shownTable.get()))
 {
-    if (const auto& createScripted = content.getMainController()->getParts().createScriptedLookAndFeel)
-        editor.setScriptedLookAndFeel (createScripted (*content.getMainController()));
-
+    editor.setScriptedLookAndFeel (content.getMainController()->getGlobalLookAndFeel());
     editor.setValuePopupEnabled (false);
     editor.addListener (this);
     control.getReadPositionBroadcaster().addChangeListener (this);

@@ -198,6 +198,37 @@ TEST_CASE ("a script draws knobs by their value, and the last drawing stays whil
     CHECK (f.getPixel (98, 39) == juce::Colours::blue);
 }
 
+TEST_CASE ("an open window shows at once what a script changes of its look, as a new one does")
+{
+    test::ScriptedInterface f (R"(
+        var laf;
+        const var menu = Content.addComboBox ("Menu", 0, 0);
+        menu.set ("items", "One\nTwo");
+        menu.setValue (1);
+        Content.addComboBox ("Empty", 0, 50).set ("text", "Choose");
+        Content.addKnob ("Knob", 200, 0);
+    )", {}, test::WidgetTestInstance::createParts());
+
+    test::OffscreenWindow window (*f.interface);
+
+    for (const auto* change : { "laf = Engine.createGlobalScriptLookAndFeel(); laf.setGlobalFont ('Source Code Pro', 20);",
+                                "laf.registerFunction ('drawRotarySlider', function (g, obj) { g.fillAll (0xFFFF0000); });",
+                                "laf.registerFunction ('drawComboBox', function (g, obj) { g.fillAll (0xFF0000FF); g.drawText (obj.text, obj.area); });" })
+    {
+        CAPTURE (std::string (change));
+        test::pumpMessages (50);
+        const auto before = window.takePicture();
+        window.takeRepaintedArea();
+        REQUIRE (f.script.getScriptEngine()->execute (change, false, "test").wasOk());
+        CHECK (test::waitUntil ([&] { return window.takeRepaintedArea().containsRectangle (window.getLocalBounds()); }));
+
+        ScriptContentComponent fresh (&f.script);
+        fresh.setSize (400, 300);
+        CHECK (test::describeDifference (window.takePicture(), before).isNotEmpty());
+        test::checkSamePicture (test::takePicture (*f.interface), test::takePicture (fresh));
+    }
+}
+
 TEST_CASE ("a script draws a curve and its points, and the editor the rest")
 {
     ScriptedLook f (R"(
@@ -219,7 +250,7 @@ TEST_CASE ("a script draws a curve and its points, and the editor the rest")
 
     TableEditor editor (nullptr, &table);
     editor.setColour (TableEditor::fillColour, juce::Colours::red);
-    editor.setScriptedLookAndFeel (std::make_unique<ScriptedWidgetLookAndFeel> (&f));
+    editor.setScriptedLookAndFeel (&f.look);
     editor.setSize (100, 100);
     editor.indexChanged (0.7f);
 

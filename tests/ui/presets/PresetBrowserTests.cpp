@@ -412,6 +412,15 @@ TEST_CASE ("Preset browser: notes belong to the preset for which they were typed
     f.instance.presets.sendRebuildMessage();
     CHECK (waitUntil ([&] { return notes->getText() == "Newer"; }));
 
+    // Of very long ones the beginning is shown, and may be edited.
+    CHECK (PresetBrowserFileHelpers::writeNotes (cloud, juce::String::repeatedString ("0123456789", 1001)));
+    f.instance.presets.loadUserPresetFile (cloud);
+    CHECK (waitUntil ([&] { return notes->getText().length() == 10000; }));
+    f.window.click (*notes, { 40.0f, 10.0f });
+    f.type ("For ballads");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (PresetBrowserFileHelpers::getNotes (cloud) == "For ballads0123456789");
+
     // The host restores a project from another machine: its preset isn't here.
     f.instance.presets.setCurrentPresetFile (f.instance.getPreset ("Elsewhere/Pads/Cloud"), juce::sendNotification);
     CHECK (waitUntil ([&] { return notes->getText().isEmpty(); }));
@@ -439,13 +448,26 @@ TEST_CASE ("Preset browser panel: settings")
     pumpMessages (50);
     CHECK (f.getRows (0) == "Warmth|Knife|Cloud|Warm Air");
 
-    // Each of many tags can be clicked.
+    // Each of many tags can be clicked, also where there is no room for all rows.
     f.instance.presets.setTagList (juce::StringArray::fromTokens ("Acoustic Ambient Analogue Bright Clean Dark Distorted Electric Evolving Metallic Moving Percussive Sparse Spacious Vintage Vocal", false));
     f.load (R"({"Type": "PresetBrowser"})");
     const auto* tags = findComponent<TagList> (f.browser());
 
-    for (const auto& name : f.instance.presets.getTagList())
-        CHECK (tags->getLocalBounds().contains (findComponent (f.browser(), name.toRawUTF8())->getBounds()));
+    for (const auto height : { 500, 200 })
+    {
+        f.browser().setSize (800, height);
+        const auto* view = tags->findParentComponentOfClass<juce::Viewport>();
+
+        for (const auto& name : f.instance.presets.getTagList())
+        {
+            const auto* tag = findComponent (f.browser(), name);
+
+            for (int i = 0; i < 10 && ! view->getViewArea().contains (tag->getBounds()); ++i)
+                f.window.turnWheel (f.browser(), f.browser().getLocalPoint (view, juce::Point (50.0f, 10.0f)), -0.1f);
+
+            CHECK (view->getViewArea().contains (tag->getBounds()));
+        }
+    }
 }
 
 TEST_CASE ("Preset browser: what the clipboard can't hold goes into a file")

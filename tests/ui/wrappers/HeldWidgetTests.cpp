@@ -16,6 +16,7 @@ TEST_CASE ("what is held is released when it closes")
     constexpr auto code = R"(
         var numHeld = 0;
         var numClicks = 0;
+        var isOver = 0;
 
         inline function countMouse (event)
         {
@@ -23,6 +24,8 @@ TEST_CASE ("what is held is released when it closes")
                 numHeld += 1;
             else if (event.mouseUp)
                 numHeld -= 1;
+
+            isOver = event.hover ? 1 : 0;
         }
 
         inline function countClicks (control, value) { numClicks += 1; }
@@ -84,6 +87,7 @@ TEST_CASE ("what is held is released when it closes")
             CHECK (test::waitUntil ([&] { return isHeld() == 0; }));
             test::pumpMessages (30);
             CHECK (isHeld() == 0);
+            CHECK ((int) f.ScriptInstance::get ("isOver") == 0);
             CHECK (getNumClicks() == numBefore);        // nobody has let go of the button
         }
     }

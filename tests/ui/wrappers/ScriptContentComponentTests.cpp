@@ -66,9 +66,16 @@ TEST_CASE ("what the user types reaches the script")
         label.setControlCallback (textTyped);
     )");
 
+    const auto control = f.script.getScriptingContent()->getComponentWithName ("Label");
     f.get<MultilineLabel> ("Label").setText ("abc", juce::sendNotificationSync);
-    CHECK (f.script.getScriptingContent()->getComponentWithName ("Label")->getValue().toString() == "abc");
+    CHECK (control->getValue().toString() == "abc");
     CHECK (test::waitUntil ([&] { return f.ScriptInstance::get ("typed").toString() == "abc"; }));
+
+    // Only the beginning of a very long text is shown.
+    control->setValue (juce::String::repeatedString ("0123456789", 1001));
+    CHECK (test::waitUntil ([&] { return f.get<MultilineLabel> ("Label").getText().length() == 10000; }));
+    f.get<MultilineLabel> ("Label").setText ("abc", juce::sendNotificationSync);
+    CHECK (control->getValue().toString() == "abc0123456789");
 }
 
 TEST_CASE ("a field that appears waits for the user, and tells when he leaves it as it was")

@@ -32,8 +32,8 @@ static constexpr int settingsRowHeight = 40, settingsMargin = 10;
 CustomSettingsWindow::CustomSettingsWindow (MainController& mc)
     : controller (mc), scaleFactors (juce::Array<juce::var> { 0.5, 0.75, 1.0, 1.25, 1.5, 2.0 }), font (EmbeddedFonts::getBoldFont (14.0f))
 {
-    if (const auto& createScripted = controller.getParts().createScriptedLookAndFeel; createScripted != nullptr && controller.getCurrentScriptLookAndFeel() != nullptr)
-        scriptedLook = createScripted (controller);
+    if (controller.getCurrentScriptLookAndFeel() != nullptr)
+        scriptedLook = controller.getGlobalLookAndFeel();
 
     addDeviceRows();
     addPlayerRows();
@@ -60,7 +60,7 @@ void CustomSettingsWindow::addBox (const char* name, const char* label, UseBox f
     auto box = std::make_unique<juce::ComboBox> (label);
     auto& result = *box;
 
-    result.setLookAndFeel (scriptedLook != nullptr ? scriptedLook.get() : &boxLook);
+    result.setLookAndFeel (scriptedLook != nullptr ? scriptedLook : &boxLook);
     result.onChange = [&result, use = std::move (choose)] { use (result); };
     addChildComponent (result);
     rows.push_back ({ name, label, std::move (box), std::move (fill) });
@@ -69,7 +69,7 @@ void CustomSettingsWindow::addBox (const char* name, const char* label, UseBox f
 void CustomSettingsWindow::addButton (const char* name, const char* text, std::function<void()> onClick, int numUnits)
 {
     auto button = std::make_unique<juce::TextButton> (text);
-    button->setLookAndFeel (scriptedLook != nullptr ? scriptedLook.get() : &buttonLook);
+    button->setLookAndFeel (scriptedLook != nullptr ? scriptedLook : &buttonLook);
     button->onClick = std::move (onClick);
     addChildComponent (*button);
     rows.push_back ({ name, {}, std::move (button), {}, numUnits });

@@ -70,7 +70,7 @@ private:
     juce::Font font;
     PopupLookAndFeel boxLook;
     BlackTextButtonLookAndFeel buttonLook;
-    std::unique_ptr<juce::LookAndFeel> scriptedLook;        ///< draws all controls when the instrument's script does
+    juce::LookAndFeel* scriptedLook = nullptr;              ///< draws all controls when the instrument's script does
     std::vector<Row> rows;
     std::tuple<double, double, int, int> shownSettings;
 
