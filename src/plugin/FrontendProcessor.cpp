@@ -160,6 +160,12 @@ void FrontendProcessor::prepareToPlay (double sampleRate, int samplesPerBlock)
     getHostBlockAdapter().prepareHostBlocks (sampleRate, samplesPerBlock);
 }
 
+/** A host suspends the processing, and doesn't tell what happens to the keys until it goes on. */
+void FrontendProcessor::reset()
+{
+    getBlockRenderer().audioWasStopped();
+}
+
 void FrontendProcessor::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
 {
     if (bypassParameter.get())

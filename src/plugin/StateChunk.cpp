@@ -15,9 +15,6 @@
 #include "scripting/content/Content.h"
 #include "scripting/content/components/ScriptFloatingTile.h"
 
-#include <dlfcn.h>
-#include <malloc.h>
-
 namespace orva
 {
 
@@ -100,23 +97,6 @@ juce::ValueTree StateChunk::save (const InstrumentState::Source& source) const
     return state;
 }
 
-/** How many bytes are there to be read. JUCE's VST3 wrapper subtracts from their number a length that it finds behind the state, where a
-    project may be damaged like anywhere else. But it has allocated the memory itself, and a tree says where it ends. */
-static size_t findNumBytes (const juce::AudioProcessor& processor, const void* data, int numBytes)
-{
-    const auto findLibrary = [] (void* function)
-    {
-        Dl_info info {};
-        return dladdr (function, &info) != 0 ? info.dli_fbase : nullptr;
-    };
-
-    // A host may bring an allocator of its own.
-    const auto isSizeKnown = processor.wrapperType == juce::AudioProcessor::wrapperType_VST3 && data != nullptr
-                          && findLibrary (reinterpret_cast<void*> (&malloc)) == findLibrary (reinterpret_cast<void*> (&malloc_usable_size));
-
-    return isSizeKnown ? malloc_usable_size (const_cast<void*> (data)) : static_cast<size_t> (juce::jmax (0, numBytes));
-}
-
 /** Names the preset that the project was made from: for display and for the next save. Its file may have changed since, or be on another machine. */
 static void nameCurrentPreset (UserPresetHandler& presets, const juce::ValueTree& state)
 {
@@ -143,7 +123,7 @@ void StateChunk::read (const void* data, int numBytes)
     if (wasHidden)
         processor.updateSuspendState();
 
-    const auto state = checked::readValueTree (data, findNumBytes (processor, data, numBytes));
+    const auto state = checked::readValueTree (data, static_cast<size_t> (juce::jmax (0, numBytes)));
 
     // If the project is saved now, the sound that it had is lost.
     if (! state.isValid() && numBytes > 0)

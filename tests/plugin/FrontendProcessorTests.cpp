@@ -49,6 +49,14 @@ TEST_CASE ("the product plays a note")
     const auto peak = playNote (*processor);
     CHECK (peak > 0.01f);
     CHECK (peak < 1.0f);
+
+    // A host that suspends the processing doesn't tell that the key comes up.
+    juce::AudioBuffer<float> audio (4, 512);
+    juce::MidiBuffer noMidi;
+    processor->reset();
+    processor->processBlock (audio, noMidi);
+    CHECK (audio.getMagnitude (0, 512) == 0.0f);
+    CHECK (playNote (*processor) > 0.01f);
 }
 
 TEST_CASE ("a sound that would hurt ears is turned down, and the next one is as loud as before")

@@ -18,13 +18,13 @@ public:
             semaphore.signal();
     }
 
-    /** The sleeping thread: false when the time ran out. */
-    bool wait (int milliseconds)
+    /** The sleeping thread: false when the time ran out. Less than 0 is for ever. */
+    bool wait (int milliseconds = -1)
     {
         if (! semaphore.wait (milliseconds * std::int64_t (1000)))
             return false;
 
-        pending.store (false);
+        pending.exchange (false);       // and so sees what the last one who called has done before
         return true;
     }
 

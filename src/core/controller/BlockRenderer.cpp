@@ -79,6 +79,9 @@ void BlockRenderer::render (juce::AudioBuffer<float>& output, juce::MidiBuffer& 
     {
         hasBegun = true;
 
+        if (soundIsOld.exchange (false))
+            root->resetVoicesNow();
+
         if (! catchUp (*root, offsetInHostBlock, getPatience (output.getNumSamples())))
             return skipBlock (output, midi);
 

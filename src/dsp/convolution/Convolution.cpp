@@ -98,6 +98,7 @@ void Convolution::takeNewImpulse() noexcept
     {
         std::swap (current, other);
         isOtherNew = false;
+        previousImpulseEnded();
     }
 }
 

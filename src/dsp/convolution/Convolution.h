@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include "dsp/convolution/MultithreadedConvolver.h"
@@ -28,6 +29,9 @@ public:
 
     /** Frees the previous impulse. False as long as it may still sound. */
     bool freePreviousImpulse();
+
+    /** Called on the audio thread when it doesn't any more. */
+    std::function<void()> previousImpulseEnded = [] {};
 
     void setUseBackgroundThread (bool);
 

@@ -66,7 +66,8 @@ private:
             }
 
             effect.updateBackgroundThreads();
-            wakeUp.wait (effect.convolution.freePreviousImpulse() ? -1 : 200);
+            effect.convolution.freePreviousImpulse();
+            wakeUp.wait();
         }
     }
 
@@ -119,6 +120,7 @@ ConvolutionEffect::ConvolutionEffect (MainController* controller, const juce::St
 {
     addAttributes (attributes, 0.0f);
     modChains.finalise();
+    convolution.previousImpulseEnded = [this] { loadingThread->wake(); };
 }
 
 ConvolutionEffect::~ConvolutionEffect() = default;
