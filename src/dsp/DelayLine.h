@@ -49,8 +49,10 @@ public:
 
     void setDelayTimeSeconds (double seconds) noexcept
     {
+        constexpr auto roundingError = 1.0e-4;      // which shall not cost a whole sample
+
         const ScopedLock sl (lock);
-        request (seconds * sampleRate);
+        request (seconds * sampleRate + roundingError);
     }
 
     /** The length of the crossfades; 0 jumps. A running one keeps its place. */

@@ -36,10 +36,10 @@ juce::String simple_jit::compile (const juce::String& formula)
 
 void simple_jit::process (ProcessData& block) noexcept
 {
-    if (expression != nullptr)
-        for (auto* channel : block.getChannels())
-            for (int i = 0; i < block.size; ++i)
-                channel[i] = static_cast<float> (expression->getValue (channel[i]));
+    if (const auto* played = expression.get())
+        for (int c = 0; c < block.numChannels; ++c)
+            for (auto& sample : block.getChannel (c))
+                sample = static_cast<float> (played->getValue (sample));
 }
 
 NodeForms getSimpleJit()    { return makeForms<simple_jit>(); }

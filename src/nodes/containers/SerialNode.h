@@ -28,7 +28,13 @@ class ConvertingNode : public SerialNode
 public:
     using SerialNode::SerialNode;
 
-    void prepare (const PrepareSpecs& specs) override                   { joint.prepare (specs, getLink().isPolyphonic); }
+    void prepare (const PrepareSpecs& specs) override
+    {
+        changesBlocks = getChildSpecs (specs) != specs;
+
+        if (changesBlocks)
+            joint.prepare (specs, getLink().isPolyphonic);
+    }
 
     size_t getNumBytesFor (const PrepareSpecs& specs) const override
     {
@@ -43,6 +49,9 @@ public:
 
     void process (ProcessData& data) final
     {
+        if (! changesBlocks)
+            return processChildren (data);
+
         joint.process (data, playing.numBreaks, [this] (ProcessData& block)
         {
             if (playing.isConverting)
@@ -56,6 +65,7 @@ private:
     virtual void processConverted (ProcessData&) = 0;
 
     SoundJoint joint;
+    bool changesBlocks = true;          // false inside a container that gives it such blocks already
 };
 
 /** A container whose children don't hear each other. */

@@ -14,13 +14,13 @@ void haas_impl<NV>::createParameters (ParameterList& list)
 template <int NV>
 void haas_impl<NV>::Voice::setPosition (double position) noexcept
 {
-    constexpr auto longestDelay = 0.02, roundingError = 1.0e-9;      // which shall not cost a whole sample
+    constexpr auto longestDelay = 0.02;
 
     for (auto* line : { &left, &right })
         line->setFadeTimeSamples (hasSounded ? 512 : 0);
 
-    left.setDelayTimeSeconds (position * longestDelay + roundingError);      // below 0 is no delay
-    right.setDelayTimeSeconds (-position * longestDelay + roundingError);
+    left.setDelayTimeSeconds (position * longestDelay);      // below 0 is no delay
+    right.setDelayTimeSeconds (-position * longestDelay);
 }
 
 template <int NV>

@@ -1,12 +1,12 @@
 #include "nodes/NodeFactories.h"
 #include "nodes/containers/NodeContainer.h"
 #include "tests/nodes/TestGraph.h"
-#include "tests/nodes/network/LockTimes.h"
+#include "tests/nodes/network/LockWatch.h"
 #include "tests/support/Messages.h"
 #include "tests/support/player/RunLength.h"
 
 using namespace scriptnode;
-using scriptnode::test::LockTimes;
+using scriptnode::test::LockWatch;
 using scriptnode::test::TestGraph;
 
 namespace
@@ -127,7 +127,7 @@ namespace
     /** Plays notes and follows the witness: each voice has a ramp of its own, whose period is a second. */
     void play (TestGraph& graph, const std::atomic<bool>& isDone, std::atomic<int>& numJumps, std::atomic<int>& numBlocks)
     {
-        LockTimes::ignoreThisThread();
+        LockWatch::ignoreThisThread();
         juce::Random random (1);
         std::array<float, numVoices> last {};
         OrvaEventBuffer events;
@@ -181,7 +181,7 @@ TEST_CASE ("A graph is edited at random while its notes sound")
 
     std::atomic<bool> isDone { false };
     std::atomic<int> numJumps { 0 }, numBlocks { 0 }, numEdits { 0 };
-    const LockTimes lockTimes (graph.network->getLink().networkLock);
+    const LockWatch lockWatch (graph.network->getLink().networkLock);
 
     std::thread audio ([&] { play (graph, isDone, numJumps, numBlocks); });
     std::thread scripts ([&]
@@ -207,8 +207,8 @@ TEST_CASE ("A graph is edited at random while its notes sound")
     CHECK (numJumps == 0);
     CHECK (numBlocks > 50);
     CHECK (numEdits > 50);
-    CHECK (lockTimes.getNumTooLong() <= 1 + numEdits / 2000);
-    MESSAGE (numEdits.load() << " edits, " << numBlocks.load() << " blocks, " << numPlaying << " of " << nodes.size() << " nodes in the graph, network lock held for at most " << lockTimes.getLongestMilliseconds() << " ms");
+    CHECK (lockWatch.getComplaint() == "");
+    MESSAGE (numEdits.load() << " edits, " << numBlocks.load() << " blocks, " << numPlaying << " of " << nodes.size() << " nodes in the graph");
 
     // Whatever is left of it can be saved and comes back.
     const auto saved = graph.network->copyTree();
