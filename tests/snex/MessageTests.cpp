@@ -171,6 +171,7 @@ TEST_SUITE ("Signal language")
     TEST_CASE ("More names than a compile can bear")
     {
         juce::String code;
+        code.preallocateBytes (300000);
 
         for (int i = 0; i <= 10000; ++i)
             code << "static const int n" << i << " = 1;";

@@ -24,12 +24,26 @@ private:
     const Operations::Function& function;
 };
 
+/** The instructions as text. asmjit's own logger takes 16 MB for each function. */
+class Listing final : public asmjit::Logger
+{
+public:
+    std::string text;
+
+private:
+    asmjit::Error _log (const char* data, size_t size) noexcept override
+    {
+        text.append (data, size != SIZE_MAX ? size : std::strlen (data));
+        return asmjit::kErrorOk;
+    }
+};
+
 } // namespace
 
 juce::String generateCode (Operations::Function& function, BaseCompiler& compiler)
 {
     auto& runtime = function.functionScope->getRootClassScope().machineCode->runtime->memory;
-    asmjit::StringLogger listing;
+    Listing listing;
     AssemblerErrors errors (function);
 
     asmjit::CodeHolder code;
@@ -44,7 +58,7 @@ juce::String generateCode (Operations::Function& function, BaseCompiler& compile
     if (const auto error = runtime.add (&function.data.function, &code); error != asmjit::kErrorOk)
         function.throwError (asmjit::DebugUtils::errorAsString (error));
 
-    return juce::String::fromUTF8 (listing.data(), (int) listing.dataSize());
+    return juce::String (listing.text);
 }
 
 } // namespace snex::jit
