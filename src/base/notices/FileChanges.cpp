@@ -11,13 +11,6 @@ bool FileChanges::Files::isBehind (const juce::File& file, const FileVersion& pl
     return found != versions.end() && found->second != played;
 }
 
-/** As it is now, and not as a batch around this has found it. */
-static FileVersion findPresentVersion (const juce::File& file)
-{
-    const DiskFile::Batch none ({});
-    return DiskFile::findVersion (file);
-}
-
 void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version)
 {
     if (file == juce::File())
@@ -35,7 +28,7 @@ void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version
     }
 
     // A slow reader may tell of an older version than the last one: what counts is the file itself.
-    const auto present = findPresentVersion (file);
+    const auto present = DiskFile::findVersion (file);
 
     {
         const juce::ScopedLock sl (lock);
@@ -47,7 +40,7 @@ void FileChanges::fileIsRead (const juce::File& file, const FileVersion& version
 
 void FileChanges::fileIsChosen (const juce::File& file)
 {
-    report (file, findPresentVersion (file));
+    report (file, DiskFile::findVersion (file));
 }
 
 bool FileChanges::isAnyAwaited() const noexcept

@@ -133,21 +133,19 @@ std::function<bool()> waitForAnswer (const Progress& progress)
 
 /** The function is called, on another thread, with an answer that has come too late. */
 template <typename Question>
-auto askFor (const std::vector<juce::File>& files, Question question, const std::function<bool()>& mayWait = waitForAnswer(), const std::function<void()>& whenLate = {})
+auto askFor (const juce::File& file, Question question, const std::function<bool()>& mayWait = waitForAnswer(), const std::function<void()>& whenLate = {})
 {
-    return askDisk (std::move (question), mayWait, { [awaited = AwaitedFiles::get(), files]
-    {
-        for (const auto& file : files)
-            awaited->add (file);
-    },
-    [awaited = AwaitedFiles::get(), files, whenLate]
+    const auto begins = [awaited = AwaitedFiles::get(), file] { awaited->add (file); };
+
+    const auto ends = [awaited = AwaitedFiles::get(), file, whenLate]
     {
         if (whenLate)
             whenLate();
 
-        for (const auto& file : files)
-            awaited->answered (file);
-    } });
+        awaited->answered (file);
+    };
+
+    return askDisk (std::move (question), mayWait, { begins, ends });
 }
 
 bool isAwaited (const juce::File& file)     { return AwaitedFiles::get()->contains (file); }
@@ -192,12 +190,10 @@ juce::MemoryBlock DiskFile::Opened::read (juce::int64 start, size_t numBytes, st
 }
 
 //==============================================================================
-static thread_local DiskFile::Batch* batch = nullptr;
-
-DiskFile::DiskFile (const juce::File& file) : opened (batch != nullptr ? batch->open (file) : nullptr)
+DiskFile::DiskFile (const juce::File& file)
 {
-    if (opened == nullptr && file != juce::File() && ! isAwaited (file))
-        opened = askFor ({ file }, [file] { return std::make_shared<Opened> (file); }).value_or (nullptr);
+    if (file != juce::File() && ! isAwaited (file))
+        opened = askFor (file, [file] { return std::make_shared<Opened> (file); }).value_or (nullptr);
 
     if (opened == nullptr)
         opened = std::make_shared<Opened>();
@@ -209,70 +205,6 @@ std::unique_ptr<DiskFile::Stream> DiskFile::createStream (int bytesOfQuestion) c
 }
 
 bool DiskFile::isAnyAwaited() noexcept      { return AwaitedFiles::get()->isDriveWakingUp(); }
-
-//==============================================================================
-DiskFile::Batch::Batch (const std::vector<juce::File>& all) : outer (std::exchange (batch, this))
-{
-    for (const auto& file : all)
-        if (file != juce::File() && places.try_emplace (file.getFullPathName(), files.size()).second)
-            files.push_back (file);
-}
-
-DiskFile::Batch::~Batch()       { batch = outer; }
-
-std::shared_ptr<DiskFile::Opened> DiskFile::Batch::open (const juce::File& file)
-{
-    const auto place = places.find (file.getFullPathName());
-
-    if (place == places.end())
-        return nullptr;
-
-    if (! group.contains (place->first))
-        openGroup (place->second);
-
-    return group[place->first];
-}
-
-/** Each file is in one group: maps may come back to one of them after each of the others. */
-void DiskFile::Batch::openGroup (size_t start)
-{
-    constexpr size_t longest = 100;
-    std::vector<juce::File> wanted;
-
-    for (const auto& [path, file] : group)
-        places.erase (path);
-
-    group.clear();
-
-    for (auto i = start; i < juce::jmin (start + longest, files.size()); ++i)
-    {
-        if (! places.contains (files[i].getFullPathName()))
-            continue;
-
-        group[files[i].getFullPathName()] = std::make_shared<Opened>();
-
-        if (! isAwaited (files[i]))
-            wanted.push_back (files[i]);
-    }
-
-    const auto progress = std::make_shared<std::atomic<size_t>> (0);
-
-    const auto found = askFor (wanted, [wanted, progress]
-    {
-        std::vector<std::shared_ptr<Opened>> result;
-
-        for (const auto& file : wanted)
-        {
-            result.push_back (std::make_shared<Opened> (file));
-            ++*progress;
-        }
-
-        return result;
-    }, waitForAnswer (progress));
-
-    for (const auto& file : found.value_or (std::vector<std::shared_ptr<Opened>>()))
-        group[file->file.getFullPathName()] = file;
-}
 
 //==============================================================================
 DiskFile::Stream::Stream (std::shared_ptr<Opened> o, int numBytes) : opened (std::move (o)), bytesOfQuestion (static_cast<size_t> (numBytes)) {}
@@ -315,7 +247,7 @@ juce::MemoryBlock DiskFile::Stream::ask (juce::int64 start, size_t numBytes) con
 
     const auto numArrived = std::make_shared<std::atomic<size_t>> (0);
 
-    auto bytes = askFor ({ opened->file }, [file = opened, numArrived, start, numBytes] { return file->read (start, numBytes, *numArrived); }, waitForAnswer (numArrived), [file = opened]
+    auto bytes = askFor (opened->file, [file = opened, numArrived, start, numBytes] { return file->read (start, numBytes, *numArrived); }, waitForAnswer (numArrived), [file = opened]
     {
         // Of a slow drive: the system keeps it in memory, so that nobody waits for each piece again.
         for (juce::int64 position = 0; position < file->version.size; position += bytesOfPiece)

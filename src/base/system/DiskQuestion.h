@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <thread>
 
 namespace orva
 {
@@ -12,6 +13,26 @@ struct HeldUpWork
 {
     std::function<void()> begins {};    ///< before nobody waits any more
     std::function<void()> ends {};      ///< when it is done after all, on the other thread
+};
+
+/** While one lives, all that its thread asks drives goes to one other thread, instead of starting one for each question: for those who ask about many
+    files. */
+class DiskThread
+{
+public:
+    DiskThread() noexcept;
+    ~DiskThread();
+
+private:
+    friend bool workOnDisk (std::function<void()>, const std::function<bool()>&, const HeldUpWork&);
+
+    struct Worker;
+
+    bool work (std::function<void()>, const std::function<bool()>& mayWait, const HeldUpWork&);
+
+    std::shared_ptr<Worker> worker;     // none before the first question, and after one that is held up
+    std::thread thread;
+    DiskThread* const outer;
 };
 
 /** Does work on files that may lie on a drive which has stopped answering: who waits for such a one is stuck until it answers again. So the work is

@@ -1,5 +1,6 @@
 #include "base/prompts/UserPrompt.h"
 #include "base/system/DiskFile.h"
+#include "base/system/DiskQuestion.h"
 #include "codec/ChannelFileName.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
@@ -9,24 +10,6 @@
 
 namespace orva
 {
-
-std::vector<juce::File> SampleMap::getFiles (MainController& controller, const juce::ValueTree& map)
-{
-    std::vector<juce::File> files;
-
-    const auto add = [&] (const juce::ValueTree& node) { files.push_back (Reference (&controller, node[SampleIds::FileName].toString(), FileHandlerBase::Samples).getFile()); };
-
-    for (const auto& sample : map)
-    {
-        if (sample.getNumChildren() == 0)
-            add (sample);
-
-        for (const auto& microphone : sample)
-            add (microphone);
-    }
-
-    return files;
-}
 
 /** A file that is there, but damaged or not made for this map, counts as missing. */
 static juce::String findMissingChannelFile (const juce::ValueTree& map, const juce::File& sampleFolder)
@@ -60,7 +43,7 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
     if ((int) map["SaveMode"] == monolithSaveMode)
         return findMissingChannelFile (map, sampleFolder);
 
-    const DiskFile::Batch batch (getFiles (controller, map));
+    const DiskThread diskThread;
     const auto positions = map["MicPositions"].toString();
     const auto numPositions = positions.length() - positions.removeCharacters (";").length();
 

@@ -113,9 +113,6 @@ public:
     /** The name of the map, after which the channel files of a monolith are named. */
     static juce::String getMonolithReference (const juce::ValueTree& map);
 
-    /** The sample files that a map names, whether they are there or not. */
-    static std::vector<juce::File> getFiles (MainController&, const juce::ValueTree& map);
-
     /** The first sample file that a map needs and that isn't there, or an error text; empty when all are there. Of the existing
         files those are enough that are known already: the others are looked for. */
     static juce::String getFirstMissingSample (MainController&, const juce::ValueTree& map, const juce::File& sampleFolder,

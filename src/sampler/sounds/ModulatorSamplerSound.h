@@ -86,9 +86,6 @@ public:
     /** From now on it plays the audio that its node says, from the files as they are now. */
     void followNode();
 
-    /** Those that it plays; none of a monolith. */
-    void addFilesTo (std::vector<juce::File>&) const;
-
     /** Tells what it plays. The map does so once it finds the sound: a file may have changed while the sound was made. */
     void reportFiles() const;
 

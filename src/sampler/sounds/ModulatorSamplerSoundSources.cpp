@@ -125,13 +125,6 @@ void ModulatorSamplerSound::followFiles()
     }
 }
 
-void ModulatorSamplerSound::addFilesTo (std::vector<juce::File>& files) const
-{
-    for (const auto& source : sources)
-        if (monolith == nullptr)
-            files.push_back (source.reference.getFile());
-}
-
 void ModulatorSamplerSound::reportFiles() const
 {
     // Where a monolith is missing, its samples aren't looked for one by one.
