@@ -34,10 +34,11 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
 
     uptime = renderedTime = getUptime();
     numAhead = 0;
-    hasBegun = false;
     hostSampleRate = newSampleRate > 0.0 ? newSampleRate : 0.0;     // NaN isn't even equal to itself, and modules compare their rates
     hostBlockSize = newBlockSize;
-    incomingEvents.audioWasStopped();
+
+    if (hasBegun.exchange (false))
+        incomingEvents.audioWasStopped();
 
     // At once: a song that is exported begins with the first block.
     if (auto* root = controller.getRootChain(); root != nullptr && needsOtherOversampler (*root))

@@ -90,11 +90,6 @@ int EventIdTable::countHeldKeys (int noteNumber, int channel) const noexcept
                                 [=] (auto& key) { return key.getNoteNumber() == noteNumber && key.getChannel() == channel; });
 }
 
-bool EventIdTable::isAnythingDown() const noexcept
-{
-    return numHeldKeys > 0 || std::any_of (pedals.begin(), pedals.end(), [] (auto& p) { return p[0] || p[1]; });
-}
-
 //==============================================================================
 void EventIdTable::registerArtificialNoteOn (OrvaEvent& noteOn) noexcept
 {

@@ -46,9 +46,6 @@ public:
     /** Audio thread: how often this key is held, since songs may play a note once more before its end. */
     int countHeldKeys (int noteNumber, int channel) const noexcept;
 
-    /** Audio thread: a key or a pedal. */
-    bool isAnythingDown() const noexcept;
-
     //==============================================================================
     // Any thread, since scripts play notes on all of theirs.
 

@@ -20,8 +20,8 @@ public:
     HostTransport (MainController&, GlobalSettingManager&);
 
     /** Audio thread, with the audio lock held: reads the host's position, and tells the listeners of a new tempo. The tree
-        renders this many samples ahead of it. */
-    void startBlock (juce::AudioPlayHead*, int numSamplesAhead, double hostSampleRate);
+        renders its next samples this far ahead of it. */
+    void startBlock (juce::AudioPlayHead*, int numSamplesAhead, int numSamples, double hostSampleRate);
 
     /** Audio thread: as of the present block. */
     const Position& getPosition() const noexcept     { return position; }
@@ -35,6 +35,10 @@ public:
     /** Beats per minute: the override when there is one, else what the host reports. */
     double getTempo() const noexcept                 { return tempo; }
 
+    /** Audio thread: how much faster than the tempo the beat of the present block is. Hosts tell the tempo at the start of a block, and where it has
+        changed since only with the next one. What plays on the beat makes up for that. */
+    double getBeatSpeed() const noexcept             { return beatSpeed; }
+
     /** Within 32 and 280; 0 or less follows the host again. */
     void setTempoOverride (double);
 
@@ -44,10 +48,12 @@ public:
 private:
     void updateScriptObject();
     void updateTempo();
+    void followBeat (double lastTempo, double secondsOfBlock);
 
     MainController& controller;
     GlobalSettingManager& settings;
     Position position;
+    double nextBeat = 0.0, beatsBehind = 0.0, beatSpeed = 1.0;      // quarter notes: where the next block begins, and what was missed
     const VariableObject::Ptr scriptObject;
     std::atomic<double> tempo { 120.0 }, hostTempo { 120.0 };
     std::atomic<bool> playing { false };

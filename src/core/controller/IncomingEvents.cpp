@@ -150,20 +150,20 @@ void IncomingEvents::collect (juce::MidiBuffer& midi, int numSamples, int numRen
     if (wheelsAtRestRequested.exchange (false))
         startWith ({ OrvaEvent (juce::MidiMessage::controllerEvent (1, 74, 64)), OrvaEvent (juce::MidiMessage::pitchWheel (1, 8192)) });
 
-    // Nobody tells what the player's hands and feet have done while the audio stood still.
+    // Nobody tells what the player's hands and feet have done while the audio stood still. What notes have set going is over, too: the next song that is
+    // exported doesn't begin with the phrase of the last one.
     const auto wasStopped = hasMissedBlocks.exchange (false);
-    const auto hasMissedEnds = wasStopped && controller.getEventIdTable().isAnythingDown();
 
     if (wasStopped)
         removeNoteOns (waiting);
 
-    if (allNotesOffRequested.exchange (false) || hasMissedEnds)
+    if (allNotesOffRequested.exchange (false) || wasStopped)
     {
         controller.getKeyboardState().releaseAllKeys();
         startWith ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0) });
     }
 
-    if (hasMissedEnds)
+    if (wasStopped)
         liftPedals();
 
     // Only what the player sends moves learned controls, not what the instrument's keyboard adds.

@@ -55,6 +55,7 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
+    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     bool processesWholeBuffer() const override      { return true; }
     void processWholeBuffer (OrvaEventBuffer&, int numSamples) override;
     void followCallbacks (const OrvaEvent&, OrvaEventBuffer&, int place, int numSamples) override;
@@ -64,7 +65,8 @@ public:
     // Any thread. The time stamp counts samples from the start of the next block. What a script in the player's own chain does acts in
     // the same one, from the event on in whose callback it happens. False without a sequence.
 
-    bool play (int timestamp);
+    /** What a note has started ends when the host starts the audio anew. All else goes on. */
+    bool play (int timestamp, bool isForNote = false);
     bool stop (int timestamp);
 
     /** Records until the end of the loop, or until somebody stops or plays. Returns false in every case. */
@@ -210,7 +212,7 @@ private:
     Relaxed<int> currentTrackIndex { 0 };
     Relaxed<bool> loopEnabled { true };
 
-    std::atomic<bool> outlivesNotesOff { false };
+    std::atomic<bool> outlivesNotesOff { false }, startedByNote { false };
     mutable juce::SpinLock transportLock;       // held for a few instructions
     Transport transport;
 

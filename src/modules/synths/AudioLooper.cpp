@@ -1,4 +1,5 @@
 #include "modules/synths/AudioLooper.h"
+#include "core/controller/HostTransport.h"
 #include "core/controller/MainController.h"
 #include "core/tree/ConnectedControls.h"
 #include "dsp/PitchDetection.h"
@@ -303,6 +304,11 @@ void AudioLooper::attributeChanged (int index)
 {
     if (index == SyncMode)
         updateSpeedFactor();
+}
+
+double AudioLooper::getSpeedFactor() const noexcept
+{
+    return syncMode == FreeRunning ? 1.0 : speedFactor * getMainController()->getHostTransport().getBeatSpeed();
 }
 
 void AudioLooper::updateSpeedFactor() noexcept

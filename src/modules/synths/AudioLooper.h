@@ -53,7 +53,7 @@ public:
     const juce::CriticalSection& getAudioFileLock() const override    { return fileLock; }
 
     /** How much faster than recorded the file plays, so that it fits the tempo. */
-    double getSpeedFactor() const noexcept          { return speedFactor; }
+    double getSpeedFactor() const noexcept;
 
 private:
     friend class AudioLooperVoice;

@@ -10,6 +10,7 @@
 #include "scripting/objects/ScriptFile.h"
 #include "scripting/objects/ScriptingMessageHolder.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
+#include "scripting/processors/ScriptBaseMidiProcessor.h"
 
 namespace orva::ScriptingObjects
 {
@@ -126,7 +127,13 @@ juce::String ScriptedMidiPlayer::getDebugValue() const
 }
 
 //==============================================================================
-bool ScriptedMidiPlayer::play (int timestamp)           { return getPlayer() != nullptr && getPlayer()->play (timestamp); }
+bool ScriptedMidiPlayer::play (int timestamp)
+{
+    const auto* script = dynamic_cast<ScriptBaseMidiProcessor*> (getScriptProcessor());
+    const auto* event = script != nullptr && isOnAudioThread() ? script->getCurrentEvent() : nullptr;
+    return getPlayer() != nullptr && getPlayer()->play (timestamp, event != nullptr && event->isNoteOnOrOff());
+}
+
 bool ScriptedMidiPlayer::stop (int timestamp)           { return getPlayer() != nullptr && getPlayer()->stop (timestamp); }
 bool ScriptedMidiPlayer::record (int timestamp)         { return getPlayer() != nullptr && getPlayer()->record (timestamp); }
 

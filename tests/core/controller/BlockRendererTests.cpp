@@ -406,8 +406,8 @@ TEST_CASE ("host blocks: longer ones are cut, and one host gets blocks of one si
 
         CHECK (instance.root.largestBlock <= 512);
         CHECK (audio.getSample (0, 1999) == (float) (before + 1999));
-        REQUIRE (instance.root.received.size() == 1);
-        CHECK (instance.root.received[0].position == before + 1000);
+        REQUIRE (instance.root.received.size() == 2);       // behind the end of all that was played before the host prepared
+        CHECK (instance.root.received[1].position == before + 1000);
     }
 
     SUBCASE ("what a script does with a controller begins close to it, at the same time for all block sizes")
