@@ -46,15 +46,20 @@ ProductInfo ProductInfo::fromJson (const juce::String& text)
         const auto value = json[key].toString();
         require (value.isNotEmpty(), "\"" + juce::String (key) + "\" is missing");
         require (checked::isPlainFileName (value) && juce::File::createLegalFileName (value) == value, "\"" + juce::String (key) + "\" can't be a part of a file's name");
-        require (RegexFunctions::matchesWildcard (R"(^[^\[\]]*(\[[^\[\]]*\][^\[\]]*)*$)", value), "\"" + juce::String (key) + "\" has a bracket too many");
         return value;
     };
 
-    for (const auto* code : { "pluginCode", "makerCode" })
-        require (read (code).length() == 4 && read (code).getNumBytesAsUTF8() == 4, "\"" + juce::String (code) + "\" isn't four characters long");
+    const auto readCode = [&read] (const char* key)
+    {
+        const auto code = read (key);
+        require (code.length() == 4 && code.getNumBytesAsUTF8() == 4, "\"" + juce::String (key) + "\" isn't four characters long");
+        return code;
+    };
 
-    read ("category");
     ProductInfo info;
+    info.pluginCode = readCode ("pluginCode");
+    info.makerCode = readCode ("makerCode");
+    info.category = read ("category");
     info.maker = read ("maker");
     info.name = read ("name");
     info.version = read ("version");

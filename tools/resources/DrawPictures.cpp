@@ -292,7 +292,7 @@ try
         throw std::runtime_error ("usage: draw_pictures TARGET_FOLDER");
 
     for (const auto& picture : orva::pictures)
-        orva::drawPicture (picture, juce::File::getCurrentWorkingDirectory().getChildFile (argv[1]));
+        orva::drawPicture (picture, juce::File::getCurrentWorkingDirectory().getChildFile (juce::CharPointer_UTF8 (argv[1])));
 
     return 0;
 }
