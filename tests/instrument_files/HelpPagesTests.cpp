@@ -20,6 +20,12 @@ TEST_CASE ("the help pages of an instrument come along, and a mistake in them is
     REQUIRE (zstd::ZCompressor<JavascriptDictionaryProvider>().expand (target.getChildFile ("externalFiles.frame"), files).wasOk());
     CHECK (files.getChildWithName ("MarkdownDocs").getChildWithName ("Item")["Content"] == "# Two bells");
 
-    page.replaceWithText ("| a table without an end |");
-    CHECK_THROWS_WITH (makeResources (folder, readInstrumentTexts (folder), target, folder.getChildFile ("maps"), packed), (page.getFullPathName() + ": Table lines needed").toRawUTF8());
+    const std::pair<const char*, juce::String> mistakes[] { { "| a table without an end |", page.getFullPathName() + ": Table lines needed" },
+                                                            { "[Keys](keys.md)", "Can't resolve link /keys of the page /" } };
+
+    for (const auto& [text, told] : mistakes)
+    {
+        page.replaceWithText (text);
+        CHECK_THROWS_WITH (makeResources (folder, readInstrumentTexts (folder), target, folder.getChildFile ("maps"), packed), told.toRawUTF8());
+    }
 }

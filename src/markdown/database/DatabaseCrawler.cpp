@@ -106,6 +106,7 @@ void DatabaseCrawler::resolveContent (juce::ValueTree& node, const MarkdownParse
 void DatabaseCrawler::createImageTree()
 {
     MarkdownParser reader ({});
+    reader.setDatabaseHolder (&getHolder());
     reader.setStyleData (styleData);
     copyResolversTo (reader);
     imageTree = juce::ValueTree ("Images");
@@ -133,6 +134,12 @@ void DatabaseCrawler::createImageTree()
             if (known.insert (found.toString (Format::UrlAndAnchor)).second)
                 addImage (found, reader);
         }
+
+        // Pages may stand in the contents more than once
+        if (const auto page = reader.getLastLink().toString (Format::UrlAndAnchor); known.insert (page).second)
+            for (auto* element : reader.getElements())
+                for (const auto& missing : element->prepareLinksForHtmlExport())
+                    log ("Can't resolve link " + missing + " of the page " + page);
     });
 }
 
@@ -215,9 +222,7 @@ void DatabaseCrawler::writeHtmlPages (const juce::File& htmlDirectory)
         page.setLastLink (link);
         copyResolversTo (page);
         page.parse();
-
-        for (const auto& missing : page.prepareLinks())
-            log ("ERROR: " + file.getFullPathName() + " : Can't resolve link `" + missing + "`");
+        page.prepareLinks();
 
         if (! page.writeToFile (file, header, footer))
             log ("ERROR: Can't write " + file.getFullPathName());

@@ -36,7 +36,7 @@ public:
     //==============================================================================
     void createContentTree();
 
-    /** Of the pages in the content tree */
+    /** Of the pages in the content tree. Names the links that lead nowhere, too. */
     void createImageTree();
 
     /** Replaces both trees, and uses the cache from now on. */

@@ -6,14 +6,10 @@
 namespace orva
 {
 
-juce::StringArray Markdown2HtmlConverter::prepareLinks()
+void Markdown2HtmlConverter::prepareLinks()
 {
-    juce::StringArray missing;
-
     for (auto* element : getElements())
-        missing.addArray (element->prepareLinksForHtmlExport());
-
-    return missing;
+        element->prepareLinksForHtmlExport();
 }
 
 /** Puts the links in the place of "{LINK0}", "{LINK1}"... */
