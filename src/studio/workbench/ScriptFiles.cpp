@@ -26,7 +26,8 @@ juce::ValueTree ScriptFiles::copyTexts() const
     juce::ValueTree scripts ("ExternalScripts");
 
     for (const auto& [name, file] : files)
-        scripts.appendChild ({ "Script", { { "FileName", name }, { "Content", file.document.getAllContent() } } }, nullptr);
+        if (file.hasToBeWritten() || getFile (name).existsAsFile())
+            scripts.appendChild ({ "Script", { { "FileName", name }, { "Content", file.document.getAllContent() } } }, nullptr);
 
     return scripts;
 }

@@ -21,7 +21,7 @@ public:
 
     std::vector<std::pair<juce::String, juce::CodeDocument*>> getDocuments();
 
-    /** The texts as they are now, as MainController::setExternalScripts takes them. */
+    /** The texts as they are now, as MainController::setExternalScripts takes them, without those that nobody would write again. */
     juce::ValueTree copyTexts() const;
 
     //==============================================================================

@@ -71,8 +71,7 @@ private:
     juce::TextButton compileButton { "Compile (F5)" }, saveButton { "Save (Ctrl+S)" };
     juce::ToggleButton tilesButton { "Edit Tiles" };
     juce::Label resultLine;
-    bool hasCompiled = true;
-    juce::String consoleError;                  // since the last compilation began
+    juce::String complaint;                     // the first one in the console since the last compilation began
     ScriptConsole console;                      // appears with its first line
     std::unique_ptr<Tabs> tabs;
 
