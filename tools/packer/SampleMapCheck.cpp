@@ -32,8 +32,6 @@ juce::File SampleMapReader::getWavFile (const juce::ValueTree& sampleOrMic) cons
     return wavFolder.getChildFile (sampleOrMic[SampleIds::FileName].toString().replace (wildcard, {}));
 }
 
-static juce::String getName (const juce::File& file)     { return file.getParentDirectory().getFileName() + "/" + file.getFileName(); }
-
 /** Checks one map. */
 class SampleMapReader::Check
 {
@@ -70,7 +68,7 @@ public:
 private:
     void tell (const juce::ValueTree& element, const juce::Identifier& attribute, const juce::String& text)
     {
-        reader.mistakes.add (getName (file) + ": line " + juce::String (checked::getLine (element, attribute)) + ": " + text);
+        reader.mistakes.add (reader.getName (file) + ": line " + juce::String (checked::getLine (element, attribute)) + ": " + text);
     }
 
     void checkNames (const juce::ValueTree& element, const juce::String& noun, const juce::StringArray& names)

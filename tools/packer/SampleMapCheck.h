@@ -29,6 +29,9 @@ public:
 private:
     class Check;
 
+    /** As its maker sees it, such as "maps/Drums/Kit.xml" beside "samples" */
+    juce::String getName (const juce::File& map) const      { return map.getRelativePathFrom (wavFolder.getParentDirectory()); }
+
     const juce::File wavFolder;
     juce::StringArray fileNames;            // of what is made of the maps, which follow from their IDs
 };
