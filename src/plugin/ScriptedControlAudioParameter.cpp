@@ -193,7 +193,7 @@ void ScriptedControlAudioParameter::applyHostValue()
         return;
 
     applyingThread = juce::Thread::getCurrentThreadId();
-    script.setControlValue (index, hostValue);
+    script.setControlValue (index, hostValue.load());
     script.sendChangeMessage();
     applyingThread = nullptr;
 }

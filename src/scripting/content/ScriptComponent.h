@@ -251,7 +251,7 @@ protected:
     void sendToFollowers (const juce::var& newValue);
 
     /** Makes the change a step that goes back to the old value. */
-    void changeValueWithUndo (double oldValue, double newValue);
+    void changeValueWithUndo (const juce::var& oldValue, const juce::var& newValue);
 
     /** For what this control stores itself: neither links nor widgets hear of it. */
     void storeValue (const juce::var& newValue)     { value.set (newValue); }

@@ -142,14 +142,14 @@ juce::var ScriptComponent::getAllProperties() const
 //==============================================================================
 void ScriptComponent::setValueWithUndo (double newValue)
 {
-    changeValueWithUndo (toDouble (getValue()), newValue);
+    changeValueWithUndo (static_cast<float> (toDouble (getValue())), static_cast<float> (newValue));
 }
 
 /** Undoes a change of the control that has the name by then: each compilation makes them anew. */
 class ControlValueStep : public UndoStep
 {
 public:
-    ControlValueStep (Processor& m, const juce::Identifier& c, float b, float a) : module (&m), control (c), before (b), after (a) {}
+    ControlValueStep (Processor& m, const juce::Identifier& c, const juce::var& b, const juce::var& a) : module (&m), control (c), before (b), after (a) {}
 
 private:
     void go (Way way) override
@@ -166,20 +166,18 @@ private:
 
     const WeakReference<Processor> module;
     const juce::Identifier control;
-    const float before, after;
+    const juce::var before, after;
 };
 
 /** The undo manager belongs to the message thread. */
-void ScriptComponent::changeValueWithUndo (double oldValue, double newValue)
+void ScriptComponent::changeValueWithUndo (const juce::var& oldValue, const juce::var& newValue)
 {
-    const auto before = static_cast<float> (oldValue), after = static_cast<float> (newValue);
-
     if (auto* owner = content->getOwner())
     {
-        getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [control = name, before, after] (Dispatchable* target)
+        getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [control = name, oldValue, newValue] (Dispatchable* target)
         {
             auto& module = *static_cast<Processor*> (target);
-            module.getMainController()->getControlUndoManager().perform (new ControlValueStep (module, control, before, after));
+            module.getMainController()->getControlUndoManager().perform (new ControlValueStep (module, control, oldValue, newValue));
             return Dispatchable::Status::OK;
         });
     }

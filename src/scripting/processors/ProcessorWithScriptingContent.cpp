@@ -130,7 +130,7 @@ ScriptComponent::Ptr ProcessorWithScriptingContent::findControl (int index) cons
     return control == nullptr && runWaitingScript() ? find() : control;
 }
 
-void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
+void ProcessorWithScriptingContent::setControlValue (int index, const juce::var& newValue)
 {
     auto component = findControl (index);
 
@@ -143,10 +143,9 @@ void ProcessorWithScriptingContent::setControlValue (int index, float newValue)
     if (TurnOfState::isTurning && component->answersOnlyPeople())
         return;
 
-    const juce::var value (static_cast<double> (newValue));
-    component->setValue (value);
+    component->setValue (newValue);
     tellHost (*component, false);
-    controlCallback (component.get(), value);
+    controlCallback (component.get(), newValue);
 }
 
 void ProcessorWithScriptingContent::tellHost (const ScriptComponent& component, bool isByItself)

@@ -394,7 +394,7 @@ void SliderPack::updateValueText (int index)
     if (index < 0 || data == nullptr || ! data->isValueOverlayShown())
         return;
 
-    valueText << " #" << index << ": " << getTextForValue (sliders[(size_t) index]->getValue(), data->getStepSize()) << suffix << " ";
+    valueText << " #" << index << ": " << getTextForValue (sliders[(size_t) index]->getValue(), data->getStepSize()) << " ";
     const auto width = (int) std::ceil (EmbeddedFonts::getMonospacedFont (14.0f).getStringWidthFloat (valueText));
     valueBox = { getWidth() - width, 0, width, 18 };
     repaint (valueBox);

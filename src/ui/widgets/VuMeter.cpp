@@ -21,12 +21,6 @@ void VuMeter::setType (Type newType)
     repaint();
 }
 
-void VuMeter::setRightToLeft (bool shouldGrowFromRight)
-{
-    isRightToLeft = shouldGrowFromRight;
-    repaint();
-}
-
 void VuMeter::setPeak (float left, float right)
 {
     constexpr float fallPerCall = 3.0f;
@@ -66,9 +60,8 @@ void VuMeter::paintMono (juce::Graphics& g) const
 
     if (type == MonoHorizontal)
     {
-        const auto length = (width - 4.0f) * level;
         g.setGradientFill ({ led.withMultipliedAlpha (0.5f), 0.0f, 0.0f, led.withMultipliedAlpha (0.2f), 0.0f, height, false });
-        g.fillRect (isRightToLeft ? width - length - 2.0f : 2.0f, 2.0f, length, height - 4.0f);
+        g.fillRect (2.0f, 2.0f, (width - 4.0f) * level, height - 4.0f);
         return;
     }
 

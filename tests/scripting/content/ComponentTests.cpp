@@ -46,6 +46,18 @@ static juce::var get (const ScriptComponent& component, const char* property)
 static double number (const ScriptComponent& component, const char* property)    { return get (component, property); }
 
 //==============================================================================
+TEST_CASE ("Panels: a list that a step has changed comes back as a whole")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var panel = Content.addPanel ('Steps', 0, 0); panel.setValue ([1, 2]);") == "");
+    const auto getText = [&] { return juce::JSON::toString (instance.script.getScriptingContent()->getComponentWithName ("Steps")->getValue(), true); };
+
+    REQUIRE (instance.script.getScriptEngine()->execute ("panel.setValueWithUndo (panel.getValue(), [3, 4, 5], 'Step');", false, "test").wasOk());
+    CHECK (waitUntil ([&] { return getText() == "[3, 4, 5]"; }));
+    CHECK (instance.getControlUndoManager().undo());
+    CHECK (getText() == "[1, 2]");
+}
+
 TEST_CASE ("Properties: what has its default value is left out of the interface's tree")
 {
     OpenInterface instance;

@@ -181,7 +181,7 @@ private:
     void stopTimer()                                        { timer->setInterval (-1); }
     void setMouseCursor (const juce::var& path, const juce::var& colour, const juce::var& hitPoint);
     void setDraggingBounds (const juce::var& area);
-    void setPanelValueWithUndo (double oldValue, double newValue, const juce::String& /*actionName*/)    { changeValueWithUndo (oldValue, newValue); }
+    void setPanelValueWithUndo (const juce::var& oldValue, const juce::var& newValue, const juce::String& /*actionName*/)   { changeValueWithUndo (oldValue, newValue); }
     void loadImage (const juce::String& imageName, const juce::String& prettyName);
     void setImage (const juce::String& prettyName, int xOffset, int yOffset);
     void setPopupData (const juce::var& data, const juce::var& position);
