@@ -253,7 +253,7 @@ juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int)
     switch (type)
     {
         case Type::slider:      return isNoteLength ? juce::String (TempoSyncTable::getEntry (juce::roundToInt (value)).name)
-                                                    : juce::String (value * textFactor, range.interval * textFactor < 0.05f ? 2 : 1);
+                                                    : juce::String (value * textFactor, juce::jmax (1, countDecimals (range.interval * textFactor)));
         case Type::button:      return position > 0.5f ? "On" : "Off";
         case Type::comboBox:    return items[juce::roundToInt (value) - 1];
         case Type::panel:       return range.interval < 1.0f ? juce::String (value, 2) : juce::String (juce::roundToInt (value));

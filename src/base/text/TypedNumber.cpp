@@ -14,4 +14,14 @@ double readTypedNumber (const juce::String& text)
     return std::isfinite (value) ? value : 0.0;
 }
 
+int countDecimals (double stepSize)
+{
+    auto number = stepSize > 0.0 ? 0 : 2;
+
+    for (auto rest = stepSize; number < 6 && std::abs (rest - std::round (rest)) > 1.0e-6; rest *= 10.0)
+        ++number;
+
+    return number;
+}
+
 } // namespace orva

@@ -8,6 +8,9 @@ namespace orva
 /** The number that a person has typed, whatever unit follows it. In half of the world "5,5" is 5.5. Zero when there is none. */
 double readTypedNumber (const juce::String&);
 
+/** How many decimals tell all values apart that lie such steps from each other. Without steps there are two. */
+int countDecimals (double stepSize);
+
 /** "-inf" is typed into gains for silence, and stands for the lowest value that there is. */
 inline bool isTypedSilence (const juce::String& text)       { return text.trimStart().startsWithIgnoreCase ("-inf"); }
 

@@ -1,6 +1,7 @@
 #include "ui/widgets/SliderPack.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "base/text/TypedNumber.h"
 #include "ui/lookandfeel/SliderBar.h"
 
 namespace orva
@@ -376,11 +377,7 @@ void SliderPack::timerCallback()
 
 juce::String SliderPack::getTextForValue (double value, double stepSize)
 {
-    auto numDecimals = stepSize > 0.0 ? 0 : 2;
-
-    for (auto rest = stepSize; numDecimals < 6 && std::abs (rest - std::round (rest)) > 1.0e-6; rest *= 10.0)
-        ++numDecimals;
-
+    const auto numDecimals = countDecimals (stepSize);
     return numDecimals > 0 ? juce::String (value, numDecimals) : juce::String (juce::roundToInt (value));
 }
 
