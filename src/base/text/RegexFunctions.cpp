@@ -8,6 +8,9 @@ namespace orva
 
 namespace
 {
+/** Each letter is one character, also where its bytes are several. The conversion changes the text, so it gets a copy. */
+std::wstring toCharacters (juce::String text)       { return text.toWideCharPointer(); }
+
 /** The standard library's usual way of matching needs stack for every character, and ends the process on long texts. Its
     polynomial way doesn't, but knows no back-references. */
 class Expression
@@ -15,7 +18,7 @@ class Expression
 public:
     explicit Expression (const juce::String& source)
     {
-        const auto text = source.toStdString();
+        const auto text = toCharacters (source);
 
         if (text.size() > maxRecursiveLength)
             return;
@@ -29,17 +32,17 @@ public:
             ScriptComplaint::add ([&] { return source.quoted() + " is no regular expression"; });
     }
 
-    bool canMatch (const std::string& text) const noexcept
+    bool canMatch (const std::wstring& text) const noexcept
     {
         return isValid && ! (needsRecursion && text.size() > maxRecursiveLength);
     }
 
-    std::regex regex;
+    std::wregex regex;
 
 private:
     static constexpr size_t maxRecursiveLength = 10000;
 
-    bool compile (const std::string& text, std::regex::flag_type flags)
+    bool compile (const std::wstring& text, std::regex::flag_type flags)
     {
         try
         {
@@ -61,7 +64,7 @@ juce::StringArray getGroups (const Match& match)
     juce::StringArray groups;
 
     for (auto& group : match)
-        groups.add (juce::String (juce::CharPointer_UTF8 (group.str().c_str())));
+        groups.add (group.str().c_str());
 
     return groups;
 }
@@ -70,14 +73,14 @@ juce::StringArray getGroups (const Match& match)
 template <typename Function>
 void forEachMatch (const Expression& compiled, const juce::String& text, Function&& function)
 {
-    const auto bytes = text.toStdString();
+    const auto characters = toCharacters (text);
 
-    if (! compiled.canMatch (bytes))
+    if (! compiled.canMatch (characters))
         return;
 
     try
     {
-        for (std::sregex_iterator match (bytes.begin(), bytes.end(), compiled.regex), end; match != end; ++match)
+        for (std::wsregex_iterator match (characters.begin(), characters.end(), compiled.regex), end; match != end; ++match)
             if (! function (*match))
                 return;
     }
@@ -91,7 +94,7 @@ juce::StringArray RegexFunctions::findAllMatches (const juce::String& expression
 {
     juce::StringArray found;
 
-    forEachMatch (Expression (expression), text, [&] (const std::smatch& match)
+    forEachMatch (Expression (expression), text, [&] (const std::wsmatch& match)
     {
         if (group < (int) match.size())
             found.add (getGroups (match)[group]);
@@ -106,7 +109,7 @@ juce::StringArray RegexFunctions::getFirstMatch (const juce::String& expression,
 {
     juce::StringArray groups;
 
-    forEachMatch (Expression (expression), text, [&] (const std::smatch& match)
+    forEachMatch (Expression (expression), text, [&] (const std::wsmatch& match)
     {
         groups = getGroups (match);
         return false;
@@ -127,7 +130,7 @@ RegexFunctions::Wildcard::~Wildcard() = default;
 bool RegexFunctions::Wildcard::matches (const juce::String& text) const
 {
     bool found = false;
-    forEachMatch (compiled->expression, text, [&found] (const std::smatch&) { return ! (found = true); });
+    forEachMatch (compiled->expression, text, [&found] (const std::wsmatch&) { return ! (found = true); });
     return found;
 }
 

@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** Regular expressions in ECMAScript's grammar, over UTF-8 bytes. An invalid one matches nothing.
+/** Regular expressions in ECMAScript's grammar. An invalid one matches nothing.
 
     Long texts are safe, except that expressions with back-references match nothing beyond some 10,000 characters.
 */

@@ -72,6 +72,7 @@ TEST_CASE ("regular expressions")
         { "(a)\\1", "aa a", 0, { "aa" } },
         { "(", "((", 0, {} },
         { "\xc3\xa4+", "x\xc3\xa4y", 0, { String::fromUTF8 ("\xc3\xa4") } },
+        { "[äöü]|<.>", "éü<🎹>", 0, { String::fromUTF8 ("ü"), String::fromUTF8 ("<🎹>") } },
     };
 
     for (auto& c : cases)
