@@ -62,6 +62,8 @@ place (Content.addButton ("Boost", 0, 0), setBoost).set ("isPluginParameter", fa
 const var curve = Content.addTable ("Curve", 290, 70);
 curve.set ("processorId", "Touch");
 
+Content.addButton ("Test", 430, 70).set ("isMomentary", true);
+
 // Kept among the presets
 Engine.dumpAsJSON ({ "started": true }, "Start.json");
 
