@@ -35,6 +35,20 @@ namespace ModuleSearch
         return nullptr;
     }
 
+    /** Lets a control show the data of another module: `connectTo` gets that, or null if there is none of that id. Without an id the control
+        shows its own data again, unless it shows that of a script's object. */
+    template <typename Type, typename Connection, typename ConnectTo>
+    void connect (const Content& content, const juce::String& moduleId, Snapshot<Connection>& connection, ConnectTo&& connectTo)
+    {
+        if (! isPossible (content))
+            return;
+
+        if (! namesNothing (moduleId))
+            connectTo (find<Type> (content, moduleId));
+        else if (connection.get()->owner == nullptr)
+            connection.set ({});
+    }
+
     template <typename Type>
     juce::StringArray getIdsBelow (Processor* root)
     {

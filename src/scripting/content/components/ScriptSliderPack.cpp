@@ -129,24 +129,14 @@ bool ScriptSliderPack::changeOwnData (int index, const juce::var& newValue)
 
 void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIndex)
 {
-    if (! ModuleSearch::isPossible (getContent()))
-        return;
-
-    if (ModuleSearch::namesNothing (moduleId))
+    ModuleSearch::connect<SliderPackProcessor> (getContent(), moduleId, connection, [&] (SliderPackProcessor* module)
     {
-        if (connection.get()->owner == nullptr)     // data of the script stays
-            connection.set ({});
+        connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, nullptr });
+        getSliderPackData()->addEditListener (this);
 
-        return;
-    }
-
-    auto* module = ModuleSearch::find<SliderPackProcessor> (getContent(), moduleId);
-
-    connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, nullptr });
-    getSliderPackData()->addEditListener (this);
-
-    if (! isConnected())
-        reportObjectError ([&] { return "Slider Pack for " + moduleId + " with index " + juce::String (packIndex) + " wasn't found"; });
+        if (! isConnected())
+            reportObjectError ([&] { return "Slider Pack for " + moduleId + " with index " + juce::String (packIndex) + " wasn't found"; });
+    });
 }
 
 void ScriptSliderPack::referToData (const juce::var& dataObject)

@@ -89,30 +89,13 @@ void ScriptTable::connectToOtherTable (const juce::String& moduleId, int tableIn
 
 void ScriptTable::connect (const juce::String& moduleId, int tableIndex)
 {
-    if (! ModuleSearch::isPossible (getContent()))
-        return;
-
-    if (ModuleSearch::namesNothing (moduleId))
+    ModuleSearch::connect<LookupTableProcessor> (getContent(), moduleId, connection, [&] (LookupTableProcessor* module)
     {
-        if (connection.get()->owner == nullptr)     // data of the script stays
-            connection.set ({});
+        connection.set (module != nullptr ? Connection { true, module->getTable (tableIndex), dynamic_cast<Processor*> (module), nullptr } : Connection());
 
-        return;
-    }
-
-    auto* module = ModuleSearch::find<LookupTableProcessor> (getContent(), moduleId);
-
-    if (module != nullptr)
-    {
-        connection.set ({ true, module->getTable (tableIndex), dynamic_cast<Processor*> (module), nullptr });
-    }
-    else
-    {
-        connection.set ({});
-    }
-
-    if (connection.get()->table.get() == nullptr)
-        reportObjectError ([&] { return "There is no table " + juce::String (tableIndex) + " of " + moduleId.quoted() + suggestName (moduleId, ModuleSearch::getIds<LookupTableProcessor> (getContent())); });
+        if (connection.get()->table.get() == nullptr)
+            reportObjectError ([&] { return "There is no table " + juce::String (tableIndex) + " of " + moduleId.quoted() + suggestName (moduleId, ModuleSearch::getIds<LookupTableProcessor> (getContent())); });
+    });
 }
 
 void ScriptTable::referToData (const juce::var& dataObject)
