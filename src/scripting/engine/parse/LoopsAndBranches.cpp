@@ -59,6 +59,10 @@ StatementPtr ExpressionTreeBuilder::parseFor()
     }
     else
     {
+        // It is the function's own, also where an inline function around it has a parameter of that name
+        if (hasVar && currentFunction != nullptr && currentType == identifier)
+            currentFunction->add (juce::Identifier (currentValue.toString()));
+
         auto first = parseExpression();
 
         if (currentType == closeParen && iteratorOfIn.isValid())
@@ -72,7 +76,7 @@ StatementPtr ExpressionTreeBuilder::parseFor()
         // The counter may be a new variable of the root.
         if (auto* assignment = dynamic_cast<Assignment*> (first.get()))
             if (auto* name = dynamic_cast<UnqualifiedName*> (&assignment->getTarget()))
-                name->markAsDefinition();
+                name->markAsDefinition (hasVar);
 
         loop->initialiser = std::move (first);
     }

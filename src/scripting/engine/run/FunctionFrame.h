@@ -66,6 +66,9 @@ public:
     /** Whether a variable that was found here is one that the function itself declares. */
     bool isOwn (const juce::var& v) const noexcept      { return &bitsOf (v) >= values.data() && &bitsOf (v) < values.data() + values.size(); }
 
+    /** Whether it belongs to a call of that function. */
+    bool isOf (const FrameLayout* function) const noexcept      { return layout == function; }
+
     //==============================================================================
     bool hasProperty (const juce::Identifier&) const override;
     const juce::var& getProperty (const juce::Identifier&) const override;
