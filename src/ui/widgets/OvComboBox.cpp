@@ -70,8 +70,6 @@ void OvComboBox::mouseDrag (const juce::MouseEvent& e)
 
 void OvComboBox::mouseUp (const juce::MouseEvent& e)
 {
-    touchTimer.stopTimer();
-
     if (pressMovesControl)
         juce::ComboBox::mouseUp (e);
 }
