@@ -39,6 +39,9 @@ public:
         changed since only with the next one. What plays on the beat makes up for that. */
     double getBeatSpeed() const noexcept             { return beatSpeed; }
 
+    /** Audio thread: the quarter notes that have gone by, so many seconds from the start of the present block. They go on while the song stands still. */
+    double getBeat (double seconds) const noexcept   { return beat + seconds * beatSpeed * tempo / 60.0; }
+
     /** Within 32 and 280; 0 or less follows the host again. */
     void setTempoOverride (double);
 
@@ -48,12 +51,13 @@ public:
 private:
     void updateScriptObject();
     void updateTempo();
-    void followBeat (double lastTempo, double secondsOfBlock);
+    void followBeat (double lastTempo);
 
     MainController& controller;
     GlobalSettingManager& settings;
     Position position;
-    double nextBeat = 0.0, beatsBehind = 0.0, beatSpeed = 1.0;      // quarter notes: where the next block begins, and what was missed
+    double beat = 0.0, secondsOfBlock = 0.0, beatSpeed = 1.0;
+    double nextPosition = 0.0, beatsBehind = 0.0;           // of the song, in quarter notes: where the next block begins, and what was missed
     const VariableObject::Ptr scriptObject;
     std::atomic<double> tempo { 120.0 }, hostTempo { 120.0 };
     std::atomic<bool> playing { false };

@@ -113,7 +113,7 @@ TEST_CASE ("MIDI player: loop range, end, start in the middle of a block, all no
     CHECK (player.getPlayState() == MidiPlayer::PlayState::Stop);
 }
 
-TEST_CASE ("MIDI player: wherever in its blocks a host changes the tempo, the phrase is back on the beat soon")
+TEST_CASE ("MIDI player and timers: wherever in its blocks a host changes the tempo, phrases and steps are back on the beat soon")
 {
     static constexpr auto lengthOfTempo = 36000;
 
@@ -121,16 +121,21 @@ TEST_CASE ("MIDI player: wherever in its blocks a host changes the tempo, the ph
     {
         static double getTempo (int sample)         { return std::array { 120.0, 75.0, 180.0, 100.0 } [static_cast<size_t> (sample / lengthOfTempo % 4)]; }
 
-        juce::Optional<PositionInfo> getPosition() const override
+        static double getBeat (int sample)
         {
-            auto beats = 0.0;
+            auto beat = 0.0;
 
             for (int start = 0; start < sample; start += lengthOfTempo)
-                beats += juce::jmin (lengthOfTempo, sample - start) * getTempo (start) / (60.0 * 48000.0);
+                beat += juce::jmin (lengthOfTempo, sample - start) * getTempo (start) / (60.0 * 48000.0);
 
+            return beat;
+        }
+
+        juce::Optional<PositionInfo> getPosition() const override
+        {
             PositionInfo info;
             info.setBpm (getTempo (sample));
-            info.setPpqPosition (beats);
+            info.setPpqPosition (getBeat (sample));
             info.setIsPlaying (true);
             return info;
         }
@@ -144,6 +149,23 @@ TEST_CASE ("MIDI player: wherever in its blocks a host changes the tempo, the ph
         juce::AudioProcessorGraph processor;
     };
 
+    /** As arpeggiators and step sequencers do */
+    struct Steps : EventRecorder
+    {
+        using EventRecorder::EventRecorder;
+
+        void processEvent (OrvaEvent& event) override
+        {
+            if (! event.isTimerEvent() && beat != 0.0)
+                return;
+
+            beat = Host::getBeat (juce::roundToInt (getMainController()->getUptime() * 48000.0) + event.getTimeStamp());
+            getMainController()->getMainSynthChain()->getTimers().start (*this, 15.0 / getMainController()->getHostTempo(), &event);
+        }
+
+        double beat = 0.0;
+    };
+
     for (const auto blockSize : { 50, 512, 1500, 4096 })
     {
         CAPTURE (blockSize);
@@ -152,17 +174,18 @@ TEST_CASE ("MIDI player: wherever in its blocks a host changes the tempo, the ph
         instance.processor.setPlayHead (&host);
         instance.addSequence (1.0, { { 60, 0.0 } });
         instance.player->play (0);
+        auto& steps = dynamic_cast<Steps&> (*instance.add (std::make_unique<Steps> (&instance)));
 
         HostBlockAdapter adapter (instance, false);
         adapter.prepareHostBlocks (48000.0, blockSize);
         juce::AudioBuffer<float> audio (2, blockSize);
-        juce::MidiBuffer midi;
+        auto start = midi ({ { Midi::noteOn (1, 60, 1.0f), 0 } });
 
         for (; host.sample < 20 * lengthOfTempo - blockSize; host.sample += blockSize)
-            adapter.processHostBlock (audio, midi);
+            adapter.processHostBlock (audio, start);
 
-        const auto distance = instance.player->getPlaybackPosition() * 4.0 - std::fmod (*host.getPosition()->getPpqPosition(), 4.0);
-        CHECK (std::abs (distance) < 0.001);
+        CHECK (std::abs (instance.player->getPlaybackPosition() * 4.0 - std::fmod (Host::getBeat (host.sample), 4.0)) < 0.001);
+        CHECK (std::abs (std::remainder (steps.beat, 0.25)) < 0.001);
     }
 }
 
