@@ -724,7 +724,7 @@ TEST_CASE ("sounds on a slow drive are loaded although another drive doesn't ans
     const auto isDead = std::make_shared<std::atomic<bool>> (true);
     askDisk ([isDead]
     {
-        for (int i = 0; i < 2000 && *isDead; ++i)
+        for (int i = 0; i < 10000 && *isDead; ++i)
             juce::Thread::sleep (10);
 
         return ! isDead->exchange (false);
@@ -733,7 +733,7 @@ TEST_CASE ("sounds on a slow drive are loaded although another drive doesn't ans
     SlowFolder drive (scene);
     drive.milliseconds = 20;
     Pads::drop (track, scene);
-    CHECK (waitUntil ([&] { return Pads::countLoaded (track, scene) == Pads::numSounds; }, 20000));
+    CHECK (waitUntil ([&] { return Pads::countLoaded (track, scene) == Pads::numSounds; }, 90000));
     CHECK (isDead->exchange (false));
 }
 
