@@ -98,7 +98,8 @@ function (orva_resources)
                             COMMAND orva_script ${target}
                             COMMAND ${CMAKE_COMMAND} -E touch ${target}/scripts-run
                             DEPENDS ${outputs}
-                            COMMENT "Running the scripts of ${name}")
+                            COMMENT "Running the scripts of ${name}"
+                            VERBATIM)
         add_custom_target (${name}_scripts ALL DEPENDS ${target}/scripts-run)
     else()
         add_custom_target (${name}_scripts)

@@ -190,10 +190,7 @@ void pack (const Settings& settings, const std::function<void (const juce::Strin
     MapPacker (settings, archive.get(), log).packAll();
 
     if (archive != nullptr)
-    {
         archive->finish();
-        log (settings.archive.getFileName() + ": " + juce::File::descriptionOfSizeInBytes (settings.archive.getSize()));
-    }
 }
 
 } // namespace orva::packer
