@@ -7,7 +7,7 @@
         scripts/NAME.js             what interface scripts include      externalFiles.frame
         fonts/NAME.ttf              TTF and OTF                         externalFiles.frame
         help/                       pages and their pictures            externalFiles.frame
-        presets/BANK/NAME.preset    the factory user presets            userPresets.frame
+        presets/                    the factory user presets            userPresets.frame
         images/                     PNG and JPEG                        images.pool
         audio/                      WAV, AIFF and FLAC                  audioFiles.pool
                                     banks of wavetables (.owt)          externalFiles.frame
