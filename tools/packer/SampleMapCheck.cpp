@@ -154,7 +154,7 @@ private:
             }
             catch (const std::runtime_error& problem)
             {
-                tell (source, SampleIds::FileName, juce::String (problem.what()).replace (reader.wavFolder.getParentDirectory().getFullPathName() + "/", {}));
+                tell (source, SampleIds::FileName, juce::String (juce::CharPointer_UTF8 (problem.what())).replace (reader.wavFolder.getParentDirectory().getFullPathName() + "/", {}));
             }
         }
 

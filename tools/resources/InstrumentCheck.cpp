@@ -93,7 +93,7 @@ private:
         catch (const std::runtime_error& problem)
         {
             // Most name a key, and there is a line with it
-            const juce::String message (problem.what()), file ("product.json: ");
+            const juce::String message (juce::CharPointer_UTF8 (problem.what())), file ("product.json: ");
             const auto key = message.fromFirstOccurrenceOf ("\"", false, false).upToFirstOccurrenceOf ("\"", false, false);
             mistakes.add (key.isNotEmpty() && text.contains (key.quoted()) ? message.replaceFirstOccurrenceOf (file, file + "line " + findLine (text, key) + ": ") : message);
         }

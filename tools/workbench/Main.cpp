@@ -172,7 +172,7 @@ std::unique_ptr<PlayedSession> openInstrument (const OpenedInstrument::Places& p
         }
         catch (const std::runtime_error& error)
         {
-            auto mistakes = juce::StringArray::fromLines (error.what());
+            auto mistakes = juce::StringArray::fromLines (juce::CharPointer_UTF8 (error.what()));
 
             if (! asksUser)
                 throw;
@@ -250,7 +250,7 @@ int main (int argc, char** argv)
         }
         catch (const std::runtime_error& error)
         {
-            juce::ConsoleApplication::fail (error.what());
+            juce::ConsoleApplication::fail (juce::CharPointer_UTF8 (error.what()));
         }
 
         return 0;

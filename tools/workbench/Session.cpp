@@ -73,7 +73,7 @@ void Session::makeNext()
     }
     catch (const std::runtime_error& error)
     {
-        mistakes = error.what();
+        mistakes = juce::CharPointer_UTF8 (error.what());
     }
 }
 
