@@ -353,6 +353,7 @@ function onNoteOn()
     Message.setVelocity (128);                                              // told
     Message.setControllerValue (20);                                        // told
     Message.store (5);                                                      // told
+    Content.getAllComponent ("Knob");                                       // told
     sampler.getCurrentSampleMapId();                                        // told
     sample.get (sampler.Root);                                              // told
 }

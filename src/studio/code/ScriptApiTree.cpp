@@ -1,7 +1,5 @@
 #include "studio/code/ScriptApiTree.h"
 
-#include "scripting/engine/lang/Error.h"
-#include "scripting/engine/lang/TokenIterator.h"
 #include "studio/HelpData.h"
 
 namespace orva
@@ -52,34 +50,6 @@ juce::ValueTree createScriptApiTree()
     }
 
     return tree;
-}
-
-juce::String findUnknownContentFunction (const juce::String& code, const juce::String& fileName)
-{
-    namespace Types = script::TokenTypes;
-    static const auto known = createScriptApiTree().getChildWithName ("Content");
-
-    try
-    {
-        for (script::TokenIterator tokens (code, fileName); tokens.currentType != Types::eof;)
-        {
-            const auto isContent = tokens.currentType == Types::identifier && tokens.currentValue == "Content";
-            tokens.skip();
-
-            if (! isContent || ! tokens.matchIf (Types::dot) || tokens.currentType != Types::identifier)
-                continue;
-
-            const auto name = tokens.currentValue.toString();
-            const script::Error error ("Content has no function '" + name + "'", tokens.location);
-            tokens.skip();
-
-            if (tokens.currentType == Types::openParen && ! known.getChildWithProperty ("name", name).isValid())
-                return error.getLocationString() + ": " + error.message;
-        }
-    }
-    catch (const script::Error&) {}     // the compiler tells it
-
-    return {};
 }
 
 } // namespace orva

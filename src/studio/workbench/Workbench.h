@@ -55,7 +55,6 @@ public:
 private:
     struct Tabs;
 
-    juce::String findTypingError();
     void askAndSave();
     void saveNow();
     void offerChangedScripts (juce::StringArray names);

@@ -132,10 +132,3 @@ TEST_CASE ("script functions: completion explains every function that scripts ca
     REQUIRE (completion.getNumRows() == 1);
     CHECK (completion.getRow (0)->description.getText().startsWith ("1 = sine, 2 = triangle"));
 }
-
-TEST_CASE ("script functions: a mistyped function of Content is told with its place")
-{
-    CHECK (findUnknownContentFunction ("// Content.addKnb (1)\nconst var a = Content.addKnob (\"a\", 0, 0);\nContent.thing = Content;", {}) == "");
-    CHECK (findUnknownContentFunction ("var a;\n  a = Content.addKnb (\"a\", 0, 0); a.set();", {}) == "Line 2, column 15: Content has no function 'addKnb'");
-    CHECK (findUnknownContentFunction ("\nContent.x ('", "Sound.js") == "Sound.js (2): Content has no function 'x'");
-}
