@@ -36,10 +36,11 @@ juce::String simple_jit::compile (const juce::String& formula)
 
 void simple_jit::process (ProcessData& block) noexcept
 {
+    // Single samples are quick only if the compiler knows that the formula can't change their number
     if (const auto* played = expression.get())
-        for (int c = 0; c < block.numChannels; ++c)
-            for (auto& sample : block.getChannel (c))
-                sample = static_cast<float> (played->getValue (sample));
+        for (const auto size = block.size; auto* channel : block.getChannels())
+            for (int i = 0; i < size; ++i)
+                channel[i] = static_cast<float> (played->getValue (channel[i]));
 }
 
 NodeForms getSimpleJit()    { return makeForms<simple_jit>(); }

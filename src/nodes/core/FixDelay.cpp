@@ -52,8 +52,10 @@ void fix_delay::reset() noexcept
 
 void fix_delay::process (ProcessData& block) noexcept
 {
-    for (size_t i = 0; i < juce::jmin (lines.size(), static_cast<size_t> (block.numChannels)); ++i)
-        lines[i]->processBlock (block.data[i], block.size);
+    const auto size = block.size, numChannels = juce::jmin (static_cast<int> (lines.size()), block.numChannels);
+
+    for (int i = 0; i < numChannels; ++i)
+        lines[static_cast<size_t> (i)]->processBlock (block.data[i], size);
 }
 
 NodeForms getFixDelay()    { return makeForms<fix_delay>(); }
