@@ -88,9 +88,18 @@ void instance::reset() noexcept
     forEach ([] (auto& n) { n.reset(); }, oscillator, stereoPeak, monoPeak, monoGain, leftGain, rightGain);
 }
 
+/** Each piece has one level. In much longer ones the sine would be lost. */
 void instance::process (ProcessData& data) noexcept
 {
-    StereoBlock block (data, spareChannel);
+    constexpr auto longestPiece = 512;
+
+    for (BlockPieces pieces (data); pieces.getNumLeft() > 0;)
+        pieces.play (juce::jmin (longestPiece, pieces.getNumLeft()), [this] (ProcessData& piece) { processPiece (piece); });
+}
+
+void instance::processPiece (ProcessData& piece) noexcept
+{
+    StereoBlock block (piece, spareChannel);
     mul.process (block);
 
     // Blocks of any length make the sine neither faster nor slower

@@ -27,6 +27,7 @@ private:
     using Multiplier = math::OpNode<math::Operations::mul, 1>;
     using SignalToModulation = math::OpNode<math::Operations::sig2mod, 1>;
 
+    void processPiece (ProcessData&) noexcept;
     void moveGains (int numControlSamples) noexcept;
 
     Multiplier mul;

@@ -98,7 +98,7 @@ ModulationSourceNode::ModulationSourceNode (DspNetwork& network, const juce::Val
     getModulationTargetTree();
 }
 
-ModulationSourceNode::~ModulationSourceNode() = default;
+ModulationSourceNode::~ModulationSourceNode()    { delete history; }
 
 juce::ValueTree ModulationSourceNode::getModulationTargetTree()
 {
@@ -200,28 +200,34 @@ void ModulationSourceNode::prepare (const PrepareSpecs& specs)
 
     sentValues.resize (isPolyphonic() && getLink().isPolyphonic ? VoiceIndex::numSlots : 1);
 
-    if (history == nullptr)
-        history = std::make_unique<ModulationHistory>();
-    else
-        history->clear();
+    if (auto* shown = history.load())
+        shown->clear();
 
     if (specs.sampleRate > 0.0)
         valuesPerSample = ModulationHistory::valuesPerSecond / specs.sampleRate;
 }
 
-size_t ModulationSourceNode::getNumBytesFor (const PrepareSpecs& specs) const
+ModulationHistory* ModulationSourceNode::getHistory()
 {
-    return NodeBase::getNumBytesFor (specs) + (isModulationSource() ? sizeof (ModulationHistory) : 0);
+    if (history == nullptr && isModulationSource() && ! getLink().isOnAudioThread())
+    {
+        auto created = std::make_unique<ModulationHistory>();
+
+        if (ModulationHistory* none = nullptr; history.compare_exchange_strong (none, created.get()))
+            created.release();
+    }
+
+    return history;
 }
 
 void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
 {
-    if (numSamples > 0 && history != nullptr && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
+    if (auto* shown = history.load(); shown != nullptr && numSamples > 0 && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
     {
         historyTime += numSamples * valuesPerSample;
         const auto numValues = static_cast<int> (historyTime);
         historyTime -= numValues;
-        history->write (static_cast<float> (value), numValues);
+        shown->write (static_cast<float> (value), numValues);
     }
 
     if (scalesValues)

@@ -54,8 +54,8 @@ public:
     /** The voice that begins, or all, have heard nothing of the source yet. */
     void forgetSentValues();
 
-    /** Null for a node that sends nothing, and before it is prepared. */
-    ModulationHistory* getHistory() const noexcept              { return history.get(); }
+    /** It begins with the first call: most sources are never shown. Null for a node that sends nothing, and on the audio thread as long as nobody else has called. */
+    ModulationHistory* getHistory();
 
     //==============================================================================
     juce::ValueTree getModulationTargetTree();
@@ -76,7 +76,6 @@ public:
     bool hasMovedTargets (const DspNetwork&) const;
 
     void prepare (const PrepareSpecs&) override;
-    size_t getNumBytesFor (const PrepareSpecs&) const override;
     juce::String createCppClass (bool isOuterClass) override;
     ModulationSourceNode* asModulationSource() noexcept override    { return this; }
 
@@ -104,7 +103,7 @@ private:
     bool hasOldRoutes = false;
 
     std::vector<Route> routes;                                      // with the network lock held
-    std::unique_ptr<ModulationHistory> history;
+    std::atomic<ModulationHistory*> history { nullptr };            // stays once it is there
     std::vector<std::optional<double>> sentValues;                  // one for each voice that has its own; with the network lock held
     Relaxed<double> lastModValue { 0.0 };
     double valuesPerSample = 1.0, historyTime = 0.0;                // in values; less than one is still to come

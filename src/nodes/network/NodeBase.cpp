@@ -374,6 +374,9 @@ void NodeBase::resetFromAnyThread()
 
 juce::var NodeBase::createRingBuffer()
 {
+    if (auto* source = asModulationSource())
+        source->getHistory();       // which begins now
+
     return new VariantBuffer (ModulationHistory::size);
 }
 

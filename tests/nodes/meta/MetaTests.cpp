@@ -190,3 +190,14 @@ TEST_CASE ("Tremolo: at rest the level stays, and it pans as fast in blocks of a
         CHECK (numChanges <= 121);
     }
 }
+
+TEST_CASE ("Tremolo: is heard in long blocks, too")
+{
+    TestGraph graph ({ "meta.tremolo" }, false, 2, 8192);
+    graph.set ("tremolo", "Mono Amount", 1.0);
+
+    auto sound = createConstant (2, 65536, 1.0f);
+    graph.process (sound);
+    CHECK (sound.findMinMax (0, 32768, 32768).getStart() < 0.3f);
+    CHECK (sound.findMinMax (0, 32768, 32768).getEnd() > 1.5f);
+}
