@@ -68,7 +68,10 @@ TEST_SUITE ("Built-in classes")
             { "var a = []; a.push (a); JSON.stringify (a);",    "Object contains itself or is nested too deeply" },
             { "var o = {}; o.me = o; o.clone();",               "Object contains itself or is nested too deeply" },
             { "var a = []; a.push (a); var b = []; b.push (b); r = a == b;", "Object contains itself or is nested too deeply" },
-            { "var a = [1]; for (i = 0; i < 100; i++) a = [a, a]; JSON.stringify (a);", "Object is too large" }
+            { "var a = [1]; for (i = 0; i < 100; i++) a = [a, a]; JSON.stringify (a);", "Object is too large" },
+            { "var s = 'a'; while (true) s += s;",              "The text is too long" },
+            { "var s = 'a'; while (true) s = s.replace ('a', 'aa').concat (s);", "The text is too long" },
+            { "var s = 'a'; while (true) s = [s, s].join ('');", "The text is too long" }
         });
     }
 }

@@ -44,7 +44,7 @@ namespace
             for (auto& element : SharedArray (a.thisObject).copy())
                 texts.add (element.toString());
 
-        return texts.joinIntoString (getArgument (a, 0).toString());
+        return checkLength (texts.joinIntoString (getArgument (a, 0).toString()));
     }
 
     juce::var push (Args a)

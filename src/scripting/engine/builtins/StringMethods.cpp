@@ -2,6 +2,7 @@
 #include "base/debug/ScriptComplaint.h"
 #include "base/text/CharacterClass.h"
 #include "base/text/ReplaceAll.h"
+#include "scripting/engine/run/DeepValues.h"
 
 namespace orva::script
 {
@@ -55,7 +56,7 @@ namespace
     juce::var replace (Args a)
     {
         const auto old = textAt (a, 0);
-        return old.isEmpty() ? textOf (a) : replaceAll (textOf (a), old.toRawUTF8(), textAt (a, 1).toRawUTF8());
+        return old.isEmpty() ? textOf (a) : checkLength (replaceAll (textOf (a), old.toRawUTF8(), textAt (a, 1).toRawUTF8()));
     }
 
     juce::var lastIndexOf (Args a)
@@ -71,7 +72,7 @@ namespace
         for (int i = 0; i < a.numArguments; ++i)
             text << a.arguments[i].toString();
 
-        return text;
+        return checkLength (text);
     }
 
     /** Only the first character of the separator counts. Without any piece the result is void, no empty array. */

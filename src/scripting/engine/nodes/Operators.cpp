@@ -58,6 +58,18 @@ void BinaryOperator::throwTypeError (const char* type) const
     location.throwError (getTokenName (getOperation()) + " is not allowed on the " + type + " type");
 }
 
+juce::var AdditionOp::getWithStrings (const juce::String& a, const juce::String& b) const
+{
+    try
+    {
+        return checkLength (a + b);
+    }
+    catch (const juce::String& message)
+    {
+        location.throwError (message);
+    }
+}
+
 //==============================================================================
 /** Lets a DSP object process buffers; does nothing when the left operand is none. */
 static void feedProcessor (const juce::var& processor, const juce::var& buffers)

@@ -265,7 +265,7 @@ public:
     using BufferOperator::BufferOperator;
 
 protected:
-    juce::var getWithStrings (const juce::String& a, const juce::String& b) const override  { return a + b; }
+    juce::var getWithStrings (const juce::String&, const juce::String&) const override;
 };
 
 using SubtractionOp = BufferOperator<operations::Subtract, BufferArithmetic::subtract>;

@@ -17,6 +17,10 @@ bool isEqual (const juce::var&, const juce::var&, const CodeLocation&);
 /** A copy whose arrays and plain objects are copies too. */
 juce::var cloneDeeply (const juce::var&);
 
+/** Throws a juce::String for a text that no script can mean: one that is joined with itself again and again would take all memory before
+    anybody looks at the clock. */
+juce::String checkLength (const juce::String&);
+
 /** The data in a value. Functions leave their object, and whatever else isn't data, such as a control, becomes null. */
 juce::String toJson (const juce::var&, int maxDecimalPlaces = 15, bool allOnOneLine = false);
 
