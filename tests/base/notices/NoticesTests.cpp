@@ -2,6 +2,7 @@
 #include "base/notices/FileChanges.h"
 #include "base/notices/LockFreeUpdater.h"
 #include "base/notices/LockfreeAsyncUpdater.h"
+#include "base/system/DiskFile.h"
 #include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
 
@@ -326,9 +327,9 @@ TEST_CASE ("file changes: a slow reader that tells of an older version last hear
     const juce::SharedResourcePointer<FileChanges> changes;
     changes->addListener (&reader);
     reader.file.replaceWithText ("old");
-    reader.old = FileVersion::of (reader.file);
+    reader.old = DiskFile::findVersion (reader.file);
     reader.file.replaceWithText ("new one");
-    changes->fileIsRead (reader.file, FileVersion::of (reader.file));
+    changes->fileIsRead (reader.file, DiskFile::findVersion (reader.file));
     changes->fileIsRead (reader.file, reader.old);
     CHECK (waitUntil ([&] { return reader.isBehind; }));
     changes->removeListener (&reader);
