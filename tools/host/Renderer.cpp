@@ -34,6 +34,15 @@ void AutomatedParameters::moveTo (double seconds) const
         parameter->setValue (automation.at (seconds));
 }
 
+int findEndOfBlock (const juce::MidiBuffer& midi, int start, int end)
+{
+    for (auto message = midi.findNextSamplePosition (start + 1); message != midi.cend() && (*message).samplePosition < end; ++message)
+        if (! (*message).getMessage().isNoteOnOrOff())
+            return (*message).samplePosition;
+
+    return end;
+}
+
 juce::AudioBuffer<float> Rendering::getFirstOutput() const
 {
     juce::AudioBuffer<float> output (2, audio.getNumSamples());
@@ -103,17 +112,6 @@ private:
         return tail > settings.longestTail || (tail > silentTail && (position - lastLoudSample) / settings.sampleRate > silentTail);
     }
 
-    /** JUCE's hosting moves controllers to the start of a block, so they begin one of their own: in other hosts, too, they act where
-        they stand. */
-    static int findEndOfBlock (const juce::MidiBuffer& midi, int numSamples)
-    {
-        for (const auto message : midi)
-            if (message.samplePosition > 0 && ! message.getMessage().isNoteOnOrOff())
-                return message.samplePosition;
-
-        return numSamples;
-    }
-
     void renderBlock()
     {
         auto numSamples = samplesLeft > 0 ? samplesLeft : settings.changingBlocks ? 1 + random.nextInt (settings.largestBlock) : settings.largestBlock;
@@ -123,7 +121,7 @@ private:
         juce::MidiBuffer midi;
         song.addEvents (midi, position, numSamples, settings.sampleRate);
 
-        const auto end = findEndOfBlock (midi, numSamples);
+        const auto end = findEndOfBlock (midi, 0, numSamples);
         samplesLeft = numSamples - end;
         midi.clear (end, samplesLeft);
         numSamples = end;

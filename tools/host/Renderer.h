@@ -34,6 +34,9 @@ private:
     std::vector<std::pair<juce::AudioProcessorParameter*, Automation>> parameters;
 };
 
+/** JUCE's hosting moves controllers to the start of a block, so they begin one of their own: in other hosts, too, they act where they stand. */
+int findEndOfBlock (const juce::MidiBuffer&, int start, int end);
+
 struct RenderSettings
 {
     double sampleRate = 44100.0;

@@ -36,14 +36,27 @@ static bool movesSameControl (const OrvaEvent& a, const OrvaEvent& b)
         && (a.isPitchBend() || (a.isController() && a.getControllerNumber() == b.getControllerNumber()) || (a.isChannelPressure() && b.isChannelPressure()));
 }
 
+/** A host's panic may send the ends of all keys of all channels at once. So there is only room for those that end something. */
+bool IncomingEvents::endsNothing (const OrvaEvent& event) const noexcept
+{
+    if (! event.isNoteOff())
+        return false;
+
+    auto numHeld = controller.getEventIdTable().countHeldKeys (event.getNoteNumber(), event.getChannel());
+
+    for (const auto* buffer : { &waiting, &kept })
+        for (const auto& e : *buffer)
+            if ((e.isNoteOn() || e.isNoteOff()) && e.getNoteNumber() == event.getNoteNumber() && e.getChannel() == event.getChannel())
+                numHeld += e.isNoteOn() ? 1 : -1;
+
+    return numHeld <= 0;
+}
+
 void IncomingEvents::keep (const OrvaEvent& event)
 {
-    // An end for each time that the key is held, and one for a note that is still on its way
     if (event.isNoteOff())
     {
-        const auto isSameKey = [&] (const OrvaEvent& e) { return e.isNoteOff() && e.getNoteNumber() == event.getNoteNumber() && e.getChannel() == event.getChannel(); };
-
-        if (std::count_if (kept.begin(), kept.end(), isSameKey) <= controller.getEventIdTable().countHeldKeys (event.getNoteNumber(), event.getChannel()))
+        if (! endsNothing (event))
             addTo (kept, event);
 
         return;
@@ -179,7 +192,7 @@ void IncomingEvents::collect (juce::MidiBuffer& midi, int numSamples, int numRen
         OrvaEvent event (message.getMessage());
         event.setTimeStamp (juce::jmax (0, message.samplePosition - numRenderedAhead));
 
-        if (! event.isEmpty())
+        if (! event.isEmpty() && ! endsNothing (event))
             addWithReset (event);
     }
 

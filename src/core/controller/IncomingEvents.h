@@ -51,6 +51,7 @@ public:
 
 private:
     static void addTo (OrvaEventBuffer&, const OrvaEvent&);
+    bool endsNothing (const OrvaEvent&) const noexcept;
     void keep (const OrvaEvent&);
     void takeKeptEvents();
     void addWithReset (const OrvaEvent&);

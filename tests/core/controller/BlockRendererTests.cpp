@@ -254,22 +254,26 @@ TEST_CASE ("block step: keys and pedals that were down when the audio stopped co
     CHECK (hasCome ([] (auto& e) { return e.isPedal() && ! e.isPedalDown() && e.getChannel() == 3; }));
 }
 
-TEST_CASE ("block step: a flood of controllers leaves no note hanging")
+TEST_CASE ("block step: neither a flood of controllers nor the end of all keys of all channels leaves a note hanging")
 {
-    PlayingInstance instance;
-    juce::AudioBuffer<float> audio (2, 512);
-    juce::MidiBuffer midi;
-    midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
+    for (const bool endsAllKeys : { false, true })
+    {
+        CAPTURE (endsAllKeys);
+        PlayingInstance instance;
+        juce::AudioBuffer<float> audio (2, 512);
+        juce::MidiBuffer midi;
+        midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
 
-    for (int i = 0; i < 400; ++i)
-        midi.addEvent (juce::MidiMessage::controllerEvent (1, 20, i % 128), i);
+        for (int i = 0; i < 400; ++i)
+            midi.addEvent (endsAllKeys ? juce::MidiMessage::noteOff (2 + i / 128, i % 128) : juce::MidiMessage::controllerEvent (1, 20, i % 128), i);
 
-    midi.addEvent (juce::MidiMessage::noteOff (1, 60), 500);
-    instance.renderBlock (audio, midi);
+        midi.addEvent (juce::MidiMessage::noteOff (1, 60), 500);
+        instance.renderBlock (audio, midi);
 
-    const auto& received = instance.root.received;
-    CHECK (received.front().event.isNoteOn());
-    CHECK (std::count_if (received.begin(), received.end(), [] (auto& r) { return r.event.isNoteOff(); }) == 1);
+        const auto& received = instance.root.received;
+        CHECK (received.front().event.isNoteOn());
+        CHECK (std::count_if (received.begin(), received.end(), [] (auto& r) { return r.event.isNoteOff(); }) == 1);
+    }
 }
 
 TEST_CASE ("block step: a host that resets all controllers brings pedals, expression and wheels to rest, also while the instrument is silent")
@@ -322,17 +326,16 @@ TEST_CASE ("block step: a note played twice before its end pairs with its own en
     instance.renderBlock (audio, midi);
 
     const auto& events = instance.root.received;
-    REQUIRE (events.size() == 6);
+    REQUIRE (events.size() == 4);       // the other ends belong to no note
     CHECK (events[2].event.getEventId() == events[0].event.getEventId());
     CHECK (events[3].event.getEventId() == events[1].event.getEventId());
-    CHECK (events[4].event.isIgnored());
 
     instance.allNotesOff();
     midi.addEvent (juce::MidiMessage::noteOn (1, 61, 1.0f), 0);
     instance.renderBlock (audio, midi);
-    REQUIRE (events.size() == 8);
-    CHECK (events[6].event.isAllNotesOff());
-    CHECK (events[7].event.isNoteOn());
+    REQUIRE (events.size() == 6);
+    CHECK (events[4].event.isAllNotesOff());
+    CHECK (events[5].event.isNoteOn());
 }
 
 TEST_CASE ("preview: plays once over the instrument, and fades when it is stopped")

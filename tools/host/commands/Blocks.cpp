@@ -35,16 +35,6 @@ juce::MidiBuffer makeSong()
     return song;
 }
 
-/** JUCE's hosting moves controllers to the start of their block, so each begins one. */
-int findEndOfBlock (const juce::MidiBuffer& song, int start, int end)
-{
-    for (auto message = song.findNextSamplePosition (start + 1); message != song.cend() && (*message).samplePosition < end; ++message)
-        if (! (*message).getMessage().isNoteOnOrOff())
-            return (*message).samplePosition;
-
-    return end;
-}
-
 juce::AudioBuffer<float> play (Plugin& plugin, const juce::MidiBuffer& song, const std::vector<Automation>& automation, const std::function<int()>& getBlockSize)
 {
     const auto instance = plugin.create (sampleRate, largestBlock);
