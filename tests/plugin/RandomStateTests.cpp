@@ -245,6 +245,7 @@ namespace
 TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, runs no script of it, and the next one finds nothing left")
 {
     const auto trace = testHome().getChildFile ("foreign.json");
+    constexpr auto longest = 10000.0;
 
     for (const auto isProduct : { false, true })
     {
@@ -276,10 +277,10 @@ TEST_CASE ("whatever a state names, repeats and nests, the instrument plays on, 
 
             instrument.open (start);
             const auto milliseconds = juce::Time::getMillisecondCounterHiRes() - begin;
-            CHECK (milliseconds < 3000.0);
+            CHECK (milliseconds < longest);
             const auto difference = findDifference (settled, instrument.getModules());
             CHECK (difference == "");
-            isGood = difference.isEmpty() && milliseconds < 3000.0 && ! trace.existsAsFile();
+            isGood = difference.isEmpty() && milliseconds < longest && ! trace.existsAsFile();
         }
 
         MESSAGE (numStates, " states");

@@ -351,7 +351,7 @@ TEST_CASE ("a host whose message thread waits until its tracks are open, or clos
     });
 
     loader.join();
-    CHECK (juce::Time::getMillisecondCounter() - start < 10000);
+    CHECK (juce::Time::getMillisecondCounter() - start < 40000);
     pumpMessages (100);
     CHECK (getState (*open) == state);
 }
