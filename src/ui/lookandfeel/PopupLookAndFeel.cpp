@@ -36,6 +36,13 @@ void PopupLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, in
     g.drawRect (0, 0, width, height);
 }
 
+void PopupLookAndFeel::fillHighlight (juce::Graphics& g, juce::Rectangle<int> area) const
+{
+    const auto colour = findColour (juce::PopupMenu::highlightedBackgroundColourId);
+    g.setGradientFill (makeVerticalGradient (colour.withMultipliedBrightness (1.4f), colour.withMultipliedBrightness (1.1f), area.getHeight()));
+    g.fillRect (area);
+}
+
 static void drawSeparator (juce::Graphics& g, juce::Rectangle<int> area)
 {
     area.removeFromTop (juce::jmax (0, area.getHeight() / 2 - 1));
@@ -69,9 +76,7 @@ void PopupLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectang
 
     if (isHighlighted)
     {
-        const auto ground = findColour (juce::PopupMenu::highlightedBackgroundColourId);
-        g.setGradientFill (makeVerticalGradient (ground.withMultipliedBrightness (1.4f), ground.withMultipliedBrightness (1.1f), r.getHeight()));
-        g.fillRect (r);
+        fillHighlight (g, r);
         colour = findColour (juce::PopupMenu::highlightedTextColourId);
     }
 
@@ -155,6 +160,42 @@ juce::Component* PopupLookAndFeel::getParentComponentForMenuOptions (const juce:
 }
 
 //==============================================================================
+void PopupLookAndFeel::drawMenuBarBackground (juce::Graphics& g, int width, int height, bool, juce::MenuBarComponent&)
+{
+    const juce::Colour edge (0xff282828);
+    juce::Rectangle<int> area (width, height);
+
+    g.setColour (edge);
+    g.fillRect (area.removeFromTop (1));
+    g.fillRect (area.removeFromBottom (1));
+    g.setGradientFill (makeVerticalGradient (edge, juce::Colour (0xff232323), height));
+    g.fillRect (area);
+    g.setColour (juce::Colour (0xff959595));
+    g.drawLine (0.0f, (float) height, (float) width, (float) height);
+}
+
+void PopupLookAndFeel::drawMenuBarItem (juce::Graphics& g, int width, int height, int, const juce::String& itemText, bool isMouseOverItem,
+                                        bool isMenuOpen, bool, juce::MenuBarComponent& menuBar)
+{
+    if (! menuBar.isEnabled())
+    {
+        g.setColour (menuBar.findColour (juce::PopupMenu::textColourId));
+    }
+    else if (isMenuOpen || isMouseOverItem)
+    {
+        fillHighlight (g, { width, height });
+        g.setColour (juce::Colour (0xff444444));
+    }
+    else
+    {
+        g.setColour (juce::Colour (0xffbdbdbd));
+    }
+
+    g.setFont (getPopupMenuFont());
+    g.drawFittedText (itemText, 0, 0, width, height, juce::Justification::centred, 1);
+}
+
+//==============================================================================
 /** The label of the text, which has a margin of its own. Leaves room for the arrow. */
 static juce::Rectangle<int> getComboBoxTextArea (const juce::ComboBox& box)
 {
@@ -197,6 +238,12 @@ void PopupLookAndFeel::drawTooltip (juce::Graphics& g, const juce::String& text,
     g.drawRect (0, 0, width, height);
     g.setFont (EmbeddedFonts::getBoldFont (14.0f));
     g.drawText (text, 0, 0, width, height, juce::Justification::centred, true);
+}
+
+juce::Rectangle<int> PopupLookAndFeel::getPropertyComponentContentPosition (juce::PropertyComponent& component)
+{
+    const auto width = component.getWidth(), height = component.getHeight(), labelWidth = juce::jmin (width / 3, 200);
+    return { labelWidth, 1, width - labelWidth - height - 2, height - 3 };
 }
 
 } // namespace orva

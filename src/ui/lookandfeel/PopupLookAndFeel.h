@@ -5,7 +5,7 @@
 namespace orva
 {
 
-/** The base of the framework's looks: menus, combo boxes and tooltips in dark grey. */
+/** The base of the framework's looks: menus, combo boxes, tooltips and property rows in dark grey. */
 class PopupLookAndFeel : public juce::LookAndFeel_V3
 {
 public:
@@ -21,6 +21,10 @@ public:
     void getIdealPopupMenuItemSize (const juce::String& text, bool isSeparator, int standardMenuItemHeight, int& idealWidth, int& idealHeight) override;
     juce::Component* getParentComponentForMenuOptions (const juce::PopupMenu::Options&) override;
 
+    void drawMenuBarBackground (juce::Graphics&, int width, int height, bool isMouseOverBar, juce::MenuBarComponent&) override;
+    void drawMenuBarItem (juce::Graphics&, int width, int height, int itemIndex, const juce::String& itemText, bool isMouseOverItem,
+                          bool isMenuOpen, bool isMouseOverBar, juce::MenuBarComponent&) override;
+
     // --- Combo boxes ---
     void drawComboBox (juce::Graphics&, int width, int height, bool isButtonDown, int buttonX, int buttonY, int buttonW, int buttonH, juce::ComboBox&) override;
     juce::Font getComboBoxFont (juce::ComboBox&) override    { return comboBoxFont; }
@@ -29,9 +33,13 @@ public:
 
     // --- Others ---
     void drawTooltip (juce::Graphics&, const juce::String& text, int width, int height) override;
+    juce::Rectangle<int> getPropertyComponentContentPosition (juce::PropertyComponent&) override;
 
     /** Menus use it too; they raise the framework's own typeface to a height of 16. */
     juce::Font comboBoxFont;
+
+private:
+    void fillHighlight (juce::Graphics&, juce::Rectangle<int> area) const;
 };
 
 } // namespace orva

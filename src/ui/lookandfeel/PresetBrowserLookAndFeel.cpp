@@ -81,7 +81,7 @@ void PresetBrowserLookAndFeelMethods::drawPresetBrowserDialog (juce::Graphics& g
 }
 
 void PresetBrowserLookAndFeelMethods::drawPresetBrowserListItem (juce::Graphics& g, int columnIndex, int, const juce::String& name, juce::Rectangle<int> position,
-                                                                 bool isSelected)
+                                                                 bool isSelected, bool isInDeleteMode)
 {
     if (isSelected)
     {
@@ -90,9 +90,24 @@ void PresetBrowserLookAndFeelMethods::drawPresetBrowserListItem (juce::Graphics&
         g.fillRect (position);
     }
 
+    const auto height = position.getHeight();
+
+    if (isInDeleteMode)
+    {
+        auto area = position;
+        juce::Path cross;
+        cross.addLineSegment ({ 0.0f, 0.0f, 1.0f, 1.0f }, 0.2f);
+        cross.addLineSegment ({ 0.0f, 1.0f, 1.0f, 0.0f }, 0.2f);
+        const auto box = shrink (area.removeFromRight (juce::jmin (area.getWidth(), height)), 3, 3);
+        cross.scaleToFit (box.getX(), box.getY(), box.getWidth(), box.getHeight(), true);
+        g.setColour (juce::Colours::white.withAlpha ((juce::uint8) 0xe6));
+        g.fillPath (cross);
+        position = area;
+    }
+
     g.setColour (textColour);
     g.setFont (font.withHeight (16.0f));
-    g.drawText (name, columnIndex == 2 ? 36 : 10, 0, juce::jmax (0, position.getWidth() - (columnIndex == 2 ? 46 : 20)), position.getHeight(), Justification::centredLeft, true);
+    g.drawText (name, columnIndex == 2 ? 36 : 10, 0, juce::jmax (0, position.getWidth() - (columnIndex == 2 ? 46 : 20)), height, Justification::centredLeft, true);
 }
 
 //==============================================================================

@@ -22,7 +22,8 @@ struct PresetBrowserLookAndFeelMethods
     virtual void drawPresetBrowserDialog (juce::Graphics&, juce::Rectangle<int> area, juce::Rectangle<int> textEntry,
                                           const juce::String& title, const juce::String& text);
 
-    virtual void drawPresetBrowserListItem (juce::Graphics&, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int>, bool isSelected);
+    virtual void drawPresetBrowserListItem (juce::Graphics&, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int>,
+                                            bool isSelected, bool isInDeleteMode);
 
     virtual void drawPresetBrowserSearchBar (juce::Graphics& g, juce::Rectangle<int> area)      { drawSearchBar (g, area); }
 

@@ -297,11 +297,11 @@ void ScriptedWidgetLookAndFeel::drawPresetBrowserDialog (juce::Graphics& g, juce
 }
 
 void ScriptedWidgetLookAndFeel::drawPresetBrowserListItem (juce::Graphics& g, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int> area,
-                                                           bool isSelected)
+                                                           bool isSelected, bool isInDeleteMode)
 {
     if (! drawBrowserPart (g, "drawPresetBrowserListItem", { { "area", toVar (area) }, { "columnIndex", columnIndex }, { "rowIndex", rowIndex }, { "text", name },
                                                              { "selected", isSelected } }))
-        PresetBrowserLookAndFeelMethods::drawPresetBrowserListItem (g, columnIndex, rowIndex, name, area, isSelected);
+        PresetBrowserLookAndFeelMethods::drawPresetBrowserListItem (g, columnIndex, rowIndex, name, area, isSelected, isInDeleteMode);
 }
 
 void ScriptedWidgetLookAndFeel::drawPresetBrowserSearchBar (juce::Graphics& g, juce::Rectangle<int> area)

@@ -60,7 +60,7 @@ public:
     void drawPresetBrowserColumnBackground (juce::Graphics&, juce::Rectangle<int> listArea, const juce::String& emptyText) override;
     void drawPresetBrowserTag (juce::Graphics&, bool isBlinking, bool isActive, bool isSelected, const juce::String& name, juce::Rectangle<int>) override;
     void drawPresetBrowserDialog (juce::Graphics&, juce::Rectangle<int> area, juce::Rectangle<int> textEntry, const juce::String& title, const juce::String& text) override;
-    void drawPresetBrowserListItem (juce::Graphics&, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int>, bool isSelected) override;
+    void drawPresetBrowserListItem (juce::Graphics&, int columnIndex, int rowIndex, const juce::String& name, juce::Rectangle<int>, bool isSelected, bool isInDeleteMode) override;
     void drawPresetBrowserSearchBar (juce::Graphics&, juce::Rectangle<int> area) override;
     juce::Colour getTextEntryGround() const override;
 

@@ -90,7 +90,7 @@ void PresetBrowserColumn::ColumnListModel::pickRows()
 void PresetBrowserColumn::ColumnListModel::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected)
 {
     if (juce::isPositiveAndBelow (row, rows.size()))
-        column.getBrowserLook().drawPresetBrowserListItem (g, column.index, row, getName (row), { 0, 1, width, height - 2 }, isSelected);
+        column.getBrowserLook().drawPresetBrowserListItem (g, column.index, row, getName (row), { 0, 1, width, height - 2 }, isSelected, isInDeleteMode);
 }
 
 juce::Component* PresetBrowserColumn::ColumnListModel::refreshComponentForRow (int row, bool, juce::Component* existing)
@@ -165,6 +165,7 @@ PresetBrowserColumn::PresetBrowserColumn (PresetBrowser& browser, Index i)
     list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
     list.setWantsKeyboardFocus (true);
     list.getViewport()->setScrollOnDragMode (juce::Viewport::ScrollOnDragMode::all);
+    list.addMouseListener (this, true);
     addAndMakeVisible (list);
 
     for (auto* button : { &addButton, &renameButton, &deleteButton })
@@ -242,6 +243,15 @@ void PresetBrowserColumn::update()
     bar.setColour (juce::ScrollBar::backgroundColourId, juce::Colours::transparentBlack);
     bar.setColour (juce::ScrollBar::thumbColourId, look.highlightColour.withAlpha ((juce::uint8) 0x19));
     refresh();
+}
+
+void PresetBrowserColumn::touchAndHold (juce::Point<int>)
+{
+    if (hasEditButtons || list.getViewport()->isCurrentlyScrollingOnDrag())
+        return;
+
+    model->isInDeleteMode = ! model->isInDeleteMode;
+    list.repaint();
 }
 
 //==============================================================================

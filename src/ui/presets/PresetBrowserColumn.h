@@ -3,6 +3,7 @@
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/presets/PresetLibrary.h"
 #include "ui/presets/PresetBrowserChildComponentBase.h"
+#include "ui/widgets/TouchAndHoldComponent.h"
 
 namespace orva
 {
@@ -11,7 +12,8 @@ class Expansion;
 
 /** A list of a preset browser, with the buttons below it. It picks what it shows from the browser's list of all presets. */
 class PresetBrowserColumn : public juce::Component,
-                            public PresetBrowserChildComponentBase
+                            public PresetBrowserChildComponentBase,
+                            public TouchAndHoldComponent
 {
 public:
     enum Index { expansions = -1, banks, categories, presets };
@@ -41,6 +43,9 @@ public:
     juce::ListBox& getListBox() noexcept                        { return list; }
 
     void update() override;
+    void touchAndHold (juce::Point<int>) override;
+    void mouseDown (const juce::MouseEvent&) override           {}
+    void mouseUp (const juce::MouseEvent&) override             { touchTimer.stopTimer(); }
     void paint (juce::Graphics&) override;
     void resized() override;
 
@@ -68,7 +73,7 @@ private:
         juce::File root;
         juce::String search;
         juce::StringArray tags;
-        bool favoritesOnly = false;
+        bool favoritesOnly = false, isInDeleteMode = false;
         std::vector<juce::File> rows;
     };
 

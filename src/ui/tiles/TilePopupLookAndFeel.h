@@ -11,9 +11,6 @@ class TilePopupLookAndFeel : public PopupLookAndFeel
 public:
     void drawPopupMenuSectionHeader (juce::Graphics&, const juce::Rectangle<int>& area, const juce::String& sectionName) override;
     void getIdealPopupMenuItemSize (const juce::String& text, bool isSeparator, int standardMenuItemHeight, int& idealWidth, int& idealHeight) override;
-
-private:
-    static constexpr int itemHeight = 26;
 };
 
 } // namespace orva

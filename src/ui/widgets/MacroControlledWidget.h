@@ -3,6 +3,7 @@
 #include "core/macros/MacroControlledObject.h"
 #include "ui/widgets/LearningSign.h"
 #include "ui/widgets/NumberTag.h"
+#include "ui/widgets/TouchAndHoldComponent.h"
 
 namespace orva
 {
@@ -14,7 +15,8 @@ namespace orva
 
     Its destructor takes the look off with `setLookAndFeel (nullptr)`. The owner calls `setup`, then `updateValue` at once and
     whenever the attribute has changed. */
-class MacroControlledWidget : public MacroControlledObject
+class MacroControlledWidget : public MacroControlledObject,
+                              public TouchAndHoldComponent
 {
 public:
     /** The widget itself, whose other base class stands before this one. */
@@ -26,6 +28,7 @@ public:
 
     /** MIDI learn, controllers, expression and macros. Does nothing without a module. */
     void showParameterMenu();
+    void touchAndHold (juce::Point<int>) override    { showParameterMenu(); }
 
     /** Says that the control waits for a MIDI controller, as long as it does. */
     void showLearning();

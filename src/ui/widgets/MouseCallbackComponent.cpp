@@ -113,6 +113,7 @@ void MouseCallbackComponent::mouseDrag (const juce::MouseEvent& e)
 
 void MouseCallbackComponent::mouseUp (const juce::MouseEvent& e)
 {
+    touchTimer.stopTimer();
     setHeld (false);
 
     if (isAlwaysOnTop())
@@ -131,6 +132,29 @@ void MouseCallbackComponent::mouseDoubleClick (const juce::MouseEvent& e)
 {
     if (level >= MouseCallbackLevel::clicks)
         sendMouseEvent (e, Action::doubleClicked);
+}
+
+void MouseCallbackComponent::touchAndHold (juce::Point<int> downPosition)
+{
+    if (midiLearnEnabled)
+        return showParameterMenu();
+
+    if (level == MouseCallbackLevel::none)
+        return;
+
+    if (! popupMenuItems.isEmpty() && popupOnRightClick)
+        return showPopupMenu (true);
+
+    if (level < MouseCallbackLevel::clicks)
+        return;
+
+    const auto now = juce::Time::getCurrentTime();
+    const auto position = downPosition.toFloat();
+    using Source = juce::MouseInputSource;
+
+    sendMouseEvent ({ juce::Desktop::getInstance().getMainMouseSource(), position, juce::ModifierKeys::rightButtonModifier,
+                      Source::defaultPressure, Source::defaultOrientation, Source::defaultRotation, Source::defaultTiltX, Source::defaultTiltY,
+                      this, this, now, position, now, 1, false }, Action::pressed);
 }
 
 //==============================================================================

@@ -106,6 +106,7 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
+    void touchAndHold (juce::Point<int> downPosition) override;
 
     void resized() override                                             { layOutTag(); }
 

@@ -70,6 +70,8 @@ void OvComboBox::mouseDrag (const juce::MouseEvent& e)
 
 void OvComboBox::mouseUp (const juce::MouseEvent& e)
 {
+    touchTimer.stopTimer();
+
     if (pressMovesControl)
         juce::ComboBox::mouseUp (e);
 }

@@ -181,12 +181,16 @@ void OvSlider::mouseDown (const juce::MouseEvent& e)
 
 void OvSlider::mouseDrag (const juce::MouseEvent& e)
 {
+    touchTimer.distance = (float) e.getDistanceFromDragStart();
+
     if (pressMovesControl && isEnabled())
         juce::Slider::mouseDrag (e);
 }
 
 void OvSlider::mouseUp (const juce::MouseEvent& e)
 {
+    touchTimer.stopTimer();
+
     if (pressMovesControl)
         juce::Slider::mouseUp (e);
 }
@@ -231,6 +235,8 @@ void OvSlider::startedDragging()
 
 void OvSlider::stoppedDragging()
 {
+    touchTimer.stopTimer();
+
     if (hasMoved)
         setAttributeWithUndo ((float) getValue(), valueBefore);
 

@@ -63,6 +63,8 @@ void OvToggleButton::mouseDrag (const juce::MouseEvent& e)
 
 void OvToggleButton::mouseUp (const juce::MouseEvent& e)
 {
+    touchTimer.stopTimer();
+
     if (! pressMovesControl)
         return;
 

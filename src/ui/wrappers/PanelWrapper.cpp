@@ -58,6 +58,7 @@ void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
         case Index::popupMenuAlign:             return panel.setPopupMenuAlign (newValue);
         case Index::selectedPopupIndex:         return panel.setSelectedPopupIndex (newValue);
         case Index::enableMidiLearn:            return panel.setMidiLearnEnabled (newValue);
+        case Index::holdIsRightClick:           return panel.setTouchAndHoldEnabled (newValue);
         case Index::isPopupPanel:               panel.setIsPopupPanel (newValue); return updateValue ({});
         default:                                return;
     }

@@ -324,6 +324,25 @@ TEST_CASE ("A button opens its tile with one press and closes it with the next, 
     CHECK (host.popup == nullptr);
 }
 
+TEST_CASE ("Only a press that stays in place is a touch-and-hold")
+{
+    struct Holder : public TouchAndHoldComponent
+    {
+        void touchAndHold (juce::Point<int>) override    { ++numCalls; }
+        UpdateTimer& getTimer()                          { return touchTimer; }
+        int numCalls = 0;
+    };
+
+    Holder holder;
+
+    for (const auto& [distance, numCalls] : { std::pair (8.0f, 0), { 7.9f, 1 } })
+    {
+        holder.getTimer().distance = distance;
+        holder.getTimer().timerCallback();
+        CHECK (holder.numCalls == numCalls);
+    }
+}
+
 TEST_CASE ("all plots of one modulation move")
 {
     test::WidgetTestInstance instance;
