@@ -80,7 +80,7 @@ std::shared_ptr<const AudioPeaks> AudioPeaks::create (juce::AudioFormatReader& r
 }
 
 //==============================================================================
-juce::Path AudioPeaks::createPath (size_t channel, juce::Rectangle<float> area) const
+juce::Path AudioPeaks::createPath (size_t channel, juce::Rectangle<float> area, bool stretch) const
 {
     juce::Path path;
 
@@ -103,7 +103,13 @@ juce::Path AudioPeaks::createPath (size_t channel, juce::Rectangle<float> area) 
         return path;
     }
 
-    const auto getY = [&] (float level) { return area.getCentreY() - juce::jlimit (-1.0f, 1.0f, level) * area.getHeight() * 0.5f; };
+    all = all.getUnionWith (0.0f);
+
+    const auto getY = [&] (float level)
+    {
+        return stretch ? juce::jmap (level, all.getStart(), all.getEnd(), area.getBottom(), area.getY())
+                       : area.getCentreY() - juce::jlimit (-1.0f, 1.0f, level) * area.getHeight() * 0.5f;
+    };
 
     // Draws a point for every two pixels.
     const auto step = juce::jmax ((size_t) 1, (size_t) juce::roundToInt (2.0f * (float) numPeaks / area.getWidth()));

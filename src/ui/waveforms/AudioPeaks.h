@@ -20,8 +20,9 @@ struct AudioPeaks
 
     bool isStereo() const noexcept      { return channels.size() > 1; }
 
-    /** The closed outline of a channel, as wide as the area and around its middle. At full level it fills the area. */
-    juce::Path createPath (size_t channel, juce::Rectangle<float> area) const;
+    /** The closed outline of a channel, as wide as the area and around its middle. At full level it fills the area, as it does
+        at any level when it is to be stretched. */
+    juce::Path createPath (size_t channel, juce::Rectangle<float> area, bool stretch) const;
 
     std::vector<std::vector<juce::Range<float>>> channels;
 

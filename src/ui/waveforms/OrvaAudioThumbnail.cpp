@@ -134,9 +134,9 @@ void OrvaAudioThumbnail::updatePaths()
         auto area = getLocalBounds().toFloat();
 
         if (peaks->isStereo())
-            rightWaveform = peaks->createPath (1, area.removeFromBottom (area.getHeight() * 0.5f));
+            rightWaveform = peaks->createPath (1, area.removeFromBottom (area.getHeight() * 0.5f), isNormalised);
 
-        leftWaveform = peaks->createPath (0, area);
+        leftWaveform = peaks->createPath (0, area, isNormalised);
     }
 
     repaint();
@@ -157,6 +157,12 @@ void OrvaAudioThumbnail::setDrawHorizontalLines (bool shouldDrawLines)
 {
     drawsHorizontalLines = shouldDrawLines;
     repaint();
+}
+
+void OrvaAudioThumbnail::setNormaliseDisplay (bool shouldNormalise)
+{
+    isNormalised = shouldNormalise;
+    updatePaths();
 }
 
 void OrvaAudioThumbnail::paint (juce::Graphics& g)

@@ -38,6 +38,9 @@ public:
 
     void setDrawHorizontalLines (bool shouldDrawLines);
 
+    /** Fills the height also with quiet audio. */
+    void setNormaliseDisplay (bool shouldNormalise);
+
     void paint (juce::Graphics&) override;
     void resized() override                                     { updatePaths(); }
 
@@ -63,7 +66,7 @@ private:
     juce::Path leftWaveform, rightWaveform;
     double lengthInSeconds = 0.0;
     int leftBound = 0, rightBound = 0;
-    bool drawsHorizontalLines = false;
+    bool drawsHorizontalLines = false, isNormalised = false;
     std::unique_ptr<LoadingThread> loadingThread;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (OrvaAudioThumbnail)

@@ -52,6 +52,7 @@ public:
     ~MouseCallbackComponent() override;
 
     void addMouseCallbackListener (Listener* l)         { listeners.add (l); }
+    void removeMouseCallbackListener (Listener* l)      { listeners.remove (l); }
 
     //==============================================================================
     /** By its name; any other text stands for no callbacks. */

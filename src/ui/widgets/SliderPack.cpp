@@ -391,7 +391,7 @@ void SliderPack::updateValueText (int index)
     if (index < 0 || data == nullptr || ! data->isValueOverlayShown())
         return;
 
-    valueText << " #" << index << ": " << getTextForValue (sliders[(size_t) index]->getValue(), data->getStepSize()) << " ";
+    valueText << " #" << index << ": " << getTextForValue (sliders[(size_t) index]->getValue(), data->getStepSize()) << suffix << " ";
     const auto width = (int) std::ceil (EmbeddedFonts::getMonospacedFont (14.0f).getStringWidthFloat (valueText));
     valueBox = { getWidth() - width, 0, width, 18 };
     repaint (valueBox);

@@ -58,6 +58,8 @@ public:
     /** Where the sliders begin and end, from 0 to 1. Counts only with one entry more than there are sliders. */
     void setSliderWidths (const juce::Array<juce::var>& newWidths);
 
+    /** Follows the value while it is dragged. */
+    void setSuffix (const juce::String& newSuffix)              { suffix = newSuffix; }
     void setDefaultValue (double newValue) noexcept             { defaultValue = newValue; }
 
     /** With as many decimals as the steps have. */
@@ -108,6 +110,7 @@ private:
     juce::Array<juce::var> sliderWidths;
     WeakListenerList<Listener> listeners;
 
+    juce::String suffix;
     double defaultValue = 0.0;
     int lastDisplayedIndex = -1;
     std::optional<SliderPackData::Values> valuesBefore;     ///< while somebody edits

@@ -21,6 +21,12 @@ void VuMeter::setType (Type newType)
     repaint();
 }
 
+void VuMeter::setRightToLeft (bool shouldGrowFromRight)
+{
+    isRightToLeft = shouldGrowFromRight;
+    repaint();
+}
+
 void VuMeter::setPeak (float left, float right)
 {
     constexpr float fallPerCall = 3.0f;
@@ -60,8 +66,9 @@ void VuMeter::paintMono (juce::Graphics& g) const
 
     if (type == MonoHorizontal)
     {
+        const auto length = (width - 4.0f) * level;
         g.setGradientFill ({ led.withMultipliedAlpha (0.5f), 0.0f, 0.0f, led.withMultipliedAlpha (0.2f), 0.0f, height, false });
-        g.fillRect (2.0f, 2.0f, (width - 4.0f) * level, height - 4.0f);
+        g.fillRect (isRightToLeft ? width - length - 2.0f : 2.0f, 2.0f, length, height - 4.0f);
         return;
     }
 

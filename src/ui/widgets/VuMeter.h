@@ -29,6 +29,9 @@ public:
 
     void setType (Type);
 
+    /** Lets the bar of a horizontal mono meter grow from the right edge. */
+    void setRightToLeft (bool shouldGrowFromRight);
+
     /** Gains, of which a mono meter shows the first. Stereo meters fall by 3 dB with every call. */
     void setPeak (float left, float right = 0.0f);
 
@@ -40,6 +43,7 @@ private:
     void paintStereo (juce::Graphics&) const;
 
     Type type;
+    bool isRightToLeft = false;
     float leftLevel = 0.0f, rightLevel = 0.0f;      ///< decibels in a stereo meter
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (VuMeter)

@@ -51,7 +51,7 @@ TEST_CASE ("the outline of audio is as high as its samples, however long it is")
         audio.setSample (0, 0, 0.5f);
         audio.setSample (0, numSamples - 1, numSamples > 1 ? -1.0f : 0.5f);
 
-        const auto bounds = AudioPeaks::create (audio, [] { return false; })->createPath (0, { 0.0f, 0.0f, 400.0f, 100.0f }).getBounds();
+        const auto bounds = AudioPeaks::create (audio, [] { return false; })->createPath (0, { 0.0f, 0.0f, 400.0f, 100.0f }, false).getBounds();
         CHECK (bounds.getY() == doctest::Approx (numSamples > 1 ? 25.0f : 50.0f));
         CHECK (bounds.getBottom() == doctest::Approx (numSamples > 1 ? 100.0f : 50.0f));
         CHECK (bounds.getWidth() == doctest::Approx (400.0f));

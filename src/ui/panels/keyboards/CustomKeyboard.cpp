@@ -72,6 +72,12 @@ void CustomKeyboard::setVectorGraphics (bool useVectorGraphics, bool useFlatStyl
     setOpaque (! useFlatStyle);
 }
 
+void CustomKeyboard::buttonClicked (juce::Button* button)
+{
+    lowKey += button->getName() == "OctaveUp" ? 12 : -12;
+    setAvailableRange (juce::jlimit (0, 127, lowKey), juce::jlimit (0, 127, lowKey + 19));
+}
+
 //==============================================================================
 void CustomKeyboard::setCustomGraphics (bool shouldUsePictures)
 {

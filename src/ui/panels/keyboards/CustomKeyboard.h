@@ -17,6 +17,7 @@ class MainController;
     whoever plays it. */
 class CustomKeyboard : public juce::MidiKeyboardComponent,
                        public KeyboardBase,
+                       public juce::Button::Listener,
                        private SafeChangeListener
 {
 public:
@@ -27,6 +28,7 @@ public:
 
     // --- KeyboardBase ---
     bool isMPEKeyboard() const override                 { return false; }
+    void setLowestVisibleKey (int noteNumber) override  { juce::MidiKeyboardComponent::setLowestVisibleKey (noteNumber); }
 
     /** Ends outside 0 to 127 are kept, but have no keys. */
     void setRange (int newLowKey, int newHiKey) override;
@@ -55,6 +57,9 @@ public:
     bool getUseFlatStyle() const override               { return laf.useFlatStyle; }
 
     //==============================================================================
+    /** A button named "OctaveUp" moves the range up, any other one down. */
+    void buttonClicked (juce::Button*) override;
+
     void paint (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;

@@ -68,12 +68,22 @@ public:
 
     // --- KeyboardBase ---
     bool isMPEKeyboard() const override                 { return true; }
-    void setRange (int low, int) override               { lowestKey = low; repaint(); }
+    void setLowestVisibleKey (int noteNumber) override  { lowestKey = noteNumber; repaint(); }
+    void setRange (int low, int) override               { setLowestVisibleKey (low); }
     int getLowKey() const override                      { return lowestKey; }
     int getHiKey() const override                       { return lowestKey + numKeys; }
+    void setKeyWidth (float) override                   {}
     float getKeyWidth() const override                  { return (float) getWidth() / (float) numKeys; }
+    void setBlackKeyRatio (float) override              {}
+    double getBlackKeyRatio() const override            { return 0.5; }
     void setDisplayOctaveNumber (bool b) override       { displayOctaveNumber = b; repaint(); }
     bool getDisplayOctaveNumber() const override        { return displayOctaveNumber; }
+    void setToggleMode (bool) override                  {}
+    bool getToggleMode() const override                 { return false; }
+    void setMidiChannel (int) override                  {}
+    int getMidiChannel() const override                 { return -1; }
+    void setCustomGraphics (bool) override              {}
+    bool getCustomGraphics() const override             { return false; }
 
     void paint (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;

@@ -11,6 +11,7 @@ namespace orva
     plays with per-note expression. */
 class MidiKeyboardPanel : public FloatingTileContent,
                           public juce::Component,
+                          public ComponentWithKeyboard,
                           private MPEData::Listener,
                           private SafeChangeListener,
                           private juce::AsyncUpdater
@@ -23,7 +24,7 @@ public:
     bool showTitleInPresentationMode() const override               { return false; }
     int getFixedHeight() const override                             { return defaultAppearance ? defaultHeight : 0; }
 
-    juce::Component* getKeyboardComponent()                         { return dynamic_cast<juce::Component*> (keyboard.get()); }
+    juce::Component* getKeyboardComponent() override                { return dynamic_cast<juce::Component*> (keyboard.get()); }
 
     void paint (juce::Graphics&) override;
     void resized() override;

@@ -71,16 +71,22 @@ void TooltipBar::paint (juce::Graphics& g)
 
     const auto alpha = juce::jlimit (0.0f, 1.0f, fadeValue);
     const auto getFadedColour = [&] (int id) { return findColour (id).withMultipliedAlpha (alpha); };
+    auto area = getLocalBounds().withTrimmedLeft (4);
+
     g.fillAll (getFadedColour (backgroundColourId));
 
-    const auto icon = TileIcons::createInformation();
-    const auto size = (float) getHeight() - 8.0f;
-    g.setColour (getFadedColour (iconColourId));
-    g.fillPath (icon, icon.getTransformToScaleToFit ({ 4.0f, 4.0f, size, size }, true));
+    if (showIcon)
+    {
+        const auto icon = TileIcons::createInformation();
+        const auto size = (float) getHeight() - 8.0f;
+        g.setColour (getFadedColour (iconColourId));
+        g.fillPath (icon, icon.getTransformToScaleToFit ({ 4.0f, 4.0f, size, size }, true));
+        area.removeFromLeft (24);
+    }
 
     g.setColour (getFadedColour (textColourId));
     g.setFont (font);
-    g.drawText (tooltip, getLocalBounds().withTrimmedLeft (28), juce::Justification::centredLeft);
+    g.drawText (tooltip, area, juce::Justification::centredLeft);
 }
 
 } // namespace orva

@@ -21,6 +21,7 @@ public:
     TooltipBar();
 
     void setFont (const juce::Font& newFont)    { font = newFont; repaint(); }
+    void setShowIcon (bool shouldShowIcon)      { showIcon = shouldShowIcon; repaint(); }
 
     /** Rows, pages and the boxes of values cover what they belong to: that one's tooltip counts where they have none. */
     static juce::String findTooltip (juce::Component* underMouse);
@@ -38,6 +39,7 @@ private:
     juce::Font font;
     juce::String tooltip;
     float fadeValue = 0.0f;
+    bool showIcon = true;
 };
 
 } // namespace orva

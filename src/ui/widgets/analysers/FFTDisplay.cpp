@@ -7,18 +7,29 @@ namespace orva
 
 static constexpr float lowestFrequency = 10.0f;
 
-/** Blackman-Harris */
+void FFTDisplay::setWindow (Window newWindow)
+{
+    window = newWindow;
+    fillWindow();
+}
+
+/** All of them are sums of cosines. */
 void FFTDisplay::fillWindow()
 {
-    static constexpr double factors[] { 0.35875, -0.48829, 0.14128, -0.01168 };
+    static constexpr double factors[][5] { { 0.35875, -0.48829, 0.14128, -0.01168, 0.0 },
+                                           { 0.5, -0.5, 0.0, 0.0, 0.0 },
+                                           { 0.21557895, -0.41663158, 0.277263158, -0.083578947, 0.006947368 },
+                                           { 1.0, 0.0, 0.0, 0.0, 0.0 } };
+
+    const auto& f = factors[(int) window - 1];
     const auto step = juce::MathConstants<double>::twoPi / (double) juce::jmax ((size_t) 1, windowValues.size() - 1);
 
     for (size_t i = 0; i < windowValues.size(); ++i)
     {
         auto sum = 0.0;
 
-        for (int k = 0; k < 4; ++k)
-            sum += factors[k] * std::cos (k * step * (double) i);
+        for (int k = 0; k < 5; ++k)
+            sum += f[k] * std::cos (k * step * (double) i);
 
         windowValues[i] = (float) sum;
     }
@@ -105,6 +116,9 @@ float FFTDisplay::getLevel (int bin) const
     constexpr float scale = 1.0f / 95.0f;
 
     const auto re = real[(size_t) bin], im = imaginary[(size_t) bin];
+
+    if (showsPhase)
+        return std::abs (std::atan2 (im, re)) / juce::MathConstants<float>::pi;
 
     return getLevelOfPower ((re * re + im * im) * scale * scale);
 }

@@ -10,7 +10,20 @@ namespace orva
 class FFTDisplay : public AudioAnalyserComponent
 {
 public:
+    enum class Window
+    {
+        BlackmanHarris = 1,
+        Hann,
+        FlatTop,
+        Rectangular
+    };
+
     using AudioAnalyserComponent::AudioAnalyserComponent;
+
+    void setWindow (Window);
+
+    /** Draws the phases instead of the magnitudes. */
+    void setShowsPhase (bool shouldShowPhase) noexcept              { showsPhase = shouldShowPhase; }
 
     /** Where a frequency lies, for a spectrum behind something that has an axis of its own. */
     void setFrequencyToX (std::function<float (float hertz)> f)     { frequencyToX = std::move (f); }
@@ -32,6 +45,8 @@ private:
     float getX (float hertz, float lowest, float highest) const;
     float getLevel (int bin) const;
 
+    Window window = Window::BlackmanHarris;
+    bool showsPhase = false;
     std::function<float (float)> frequencyToX;
 
     RealFft<float> fft;
