@@ -134,6 +134,9 @@ private:
     juce::var findModule (const juce::String& id);
 
     template <class Handle, class Module>
+    juce::var findInInit (const char* function, const juce::String& id);
+
+    template <class Handle, class Module>
     juce::var findAllModules (Processor* root, const juce::String& regex);
 
     ModulatorSynth* const owner;

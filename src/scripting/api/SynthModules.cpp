@@ -151,25 +151,23 @@ juce::var Synth::findAllModules (Processor* root, const juce::String& regex)
     return handles;
 }
 
-juce::var Synth::getModulator (const juce::String& id)
+template <class Handle, class Module>
+juce::var Synth::findInInit (const char* function, const juce::String& id)
 {
-    return canLookForModules ("getModulator()") ? findModule<ScriptingModulator, Modulator> (id) : new ScriptingModulator (getScriptProcessor(), nullptr);
+    return canLookForModules (function) ? findModule<Handle, Module> (id) : new Handle (getScriptProcessor(), nullptr);
 }
 
-juce::var Synth::getEffect (const juce::String& id)
-{
-    return canLookForModules ("getEffect()") ? findModule<ScriptingEffect, EffectProcessor> (id) : new ScriptingEffect (getScriptProcessor(), nullptr);
-}
+juce::var Synth::getModulator (const juce::String& id)            { return findInInit<ScriptingModulator, Modulator> ("getModulator()", id); }
+juce::var Synth::getEffect (const juce::String& id)               { return findInInit<ScriptingEffect, EffectProcessor> ("getEffect()", id); }
+juce::var Synth::getChildSynth (const juce::String& id)           { return findInInit<ScriptingSynth, ModulatorSynth> ("getChildSynth()", id); }
+juce::var Synth::getTableProcessor (const juce::String& id)       { return findInInit<ScriptingTableProcessor, LookupTableProcessor> ("getScriptingTableProcessor()", id); }
+juce::var Synth::getSampler (const juce::String& id)              { return findInInit<Sampler, ModulatorSampler> ("getSampler()", id); }
+juce::var Synth::getSlotFX (const juce::String& id)               { return findInInit<ScriptingSlotFX, EffectSlot> ("getSlotFX()", id); }
 
 juce::var Synth::getMidiProcessor (const juce::String& id)
 {
-    return check (id != getProcessor()->getId(), "You can't get a reference to yourself!") && canLookForModules ("getMidiProcessor()")
-             ? findModule<ScriptingMidiProcessor, MidiProcessor> (id) : new ScriptingMidiProcessor (getScriptProcessor(), nullptr);
-}
-
-juce::var Synth::getChildSynth (const juce::String& id)
-{
-    return canLookForModules ("getChildSynth()") ? findModule<ScriptingSynth, ModulatorSynth> (id) : new ScriptingSynth (getScriptProcessor(), nullptr);
+    const auto isOther = check (id != getProcessor()->getId(), "You can't get a reference to yourself!");
+    return isOther ? findInInit<ScriptingMidiProcessor, MidiProcessor> ("getMidiProcessor()", id) : new ScriptingMidiProcessor (getScriptProcessor(), nullptr);
 }
 
 juce::var Synth::getChildSynthByIndex (int index)
@@ -178,22 +176,6 @@ juce::var Synth::getChildSynthByIndex (int index)
     auto* child = chain != nullptr ? dynamic_cast<ModulatorSynth*> (chain->getHandler()->getProcessor (index)) : nullptr;
     check (child != nullptr, "There is no synthesiser with this index");
     return new ScriptingSynth (getScriptProcessor(), child);
-}
-
-juce::var Synth::getTableProcessor (const juce::String& id)
-{
-    return canLookForModules ("getScriptingTableProcessor()") ? findModule<ScriptingTableProcessor, LookupTableProcessor> (id)
-                                                              : new ScriptingTableProcessor (getScriptProcessor(), nullptr);
-}
-
-juce::var Synth::getSampler (const juce::String& id)
-{
-    return canLookForModules ("getSampler()") ? findModule<Sampler, ModulatorSampler> (id) : new Sampler (getScriptProcessor(), nullptr);
-}
-
-juce::var Synth::getSlotFX (const juce::String& id)
-{
-    return canLookForModules ("getSlotFX()") ? findModule<ScriptingSlotFX, EffectSlot> (id) : new ScriptingSlotFX (getScriptProcessor(), nullptr);
 }
 
 juce::var Synth::getAudioSampleProcessor (const juce::String& id)

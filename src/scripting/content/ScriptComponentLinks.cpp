@@ -1,8 +1,7 @@
 #include "base/data/FloatSanitizers.h"
 #include "core/controller/MainController.h"
 #include "core/macros/MacroManager.h"
-#include "core/tree/ProcessorIterator.h"
-#include "scripting/content/Content.h"
+#include "scripting/content/components/ModuleSearch.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
@@ -24,8 +23,6 @@ namespace
 
         return names;
     }
-
-    bool namesNothing (const juce::String& text)    { return text.isEmpty() || text == " "; }
 }
 
 juce::StringArray ScriptComponent::getPropertyChoices (int index) const
@@ -251,10 +248,10 @@ bool ScriptComponent::isShowing (bool checkParents) const
 //==============================================================================
 void ScriptComponent::connectToProcessor (const juce::String& processorId)
 {
-    auto* module = namesNothing (processorId) ? nullptr : Processor::findProcessorWithId (getRootProcessor (getController()), processorId);
+    auto* module = ModuleSearch::namesNothing (processorId) ? nullptr : Processor::findProcessorWithId (getRootProcessor (getController()), processorId);
     changeLinks ([&] (Links& l) { l.module = module; });
 
-    if (namesNothing (processorId))
+    if (ModuleSearch::namesNothing (processorId))
         applyProperty (PropertyIndex::parameterId, "", juce::sendNotification);
 }
 

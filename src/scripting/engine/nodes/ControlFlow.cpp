@@ -179,7 +179,7 @@ const std::vector<juce::var>& CaseStatement::getValues (Scope& scope)
 bool CaseStatement::matches (Scope& scope, const juce::var& value)
 {
     for (auto& label : getValues (scope))
-        if (isEqual (value, label, location))
+        if (atPlace (location, [&] { return isEqual (value, label); }))
             return true;
 
     return false;

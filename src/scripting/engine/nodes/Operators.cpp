@@ -60,14 +60,7 @@ void BinaryOperator::throwTypeError (const char* type) const
 
 juce::var AdditionOp::getWithStrings (const juce::String& a, const juce::String& b) const
 {
-    try
-    {
-        return checkLength (a + b);
-    }
-    catch (const juce::String& message)
-    {
-        location.throwError (message);
-    }
+    return atPlace (location, [&] { return juce::var (checkLength (a + b)); });
 }
 
 //==============================================================================
@@ -114,7 +107,7 @@ juce::var RightShiftOp::getWithArrayOrObject (const juce::var& a, const juce::va
 template <typename Operation, bool resultWhenEqual>
 juce::var EqualityOperator<Operation, resultWhenEqual>::getWithArrayOrObject (const juce::var& a, const juce::var& b) const
 {
-    return isEqual (a, b, this->location) == resultWhenEqual;
+    return atPlace (this->location, [&] { return isEqual (a, b); }) == resultWhenEqual;
 }
 
 template class EqualityOperator<operations::Equal, true>;
@@ -142,7 +135,7 @@ bool TypeEqualsOp::isTrue (Scope& scope)
              || (ObjectKind (a).getFunction() != nullptr) != (ObjectKind (b).getFunction() != nullptr))
             return false;
 
-        return isEqual (a, b, location);
+        return atPlace (location, [&] { return isEqual (a, b); });
     };
 
     return withValues (scope, isSame) != negated;

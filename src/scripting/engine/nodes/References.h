@@ -18,7 +18,7 @@ public:
     {
         normal,
         definition,     /**< `for (x = ...` and `function x()`: may create the variable, at the root, and nobody complains before that */
-        variable        /**< `var x`: the same, or in the frame of the function object that has called the running function */
+        variable        /**< `var x`, also of a loop: the same, or in the frame of the function object that has called the running function */
     };
 
     /** `ownPlace` is where the function around the name keeps it, if it declares it; `inLane` is where the lane keeps it while it is borrowed.

@@ -142,18 +142,6 @@ bool isEqual (const juce::var& a, const juce::var& b)
     return isEqual (a, b, walk);
 }
 
-bool isEqual (const juce::var& a, const juce::var& b, const CodeLocation& location)
-{
-    try
-    {
-        return isEqual (a, b);
-    }
-    catch (const juce::String& message)
-    {
-        location.throwError (message);
-    }
-}
-
 juce::var cloneDeeply (const juce::var& value)
 {
     Walk walk;

@@ -11,8 +11,19 @@ namespace orva::script
 /** Equality as juce::var has it: arrays by their elements, objects by identity, anything else after conversion. */
 bool isEqual (const juce::var&, const juce::var&);
 
-/** The same for a node, which turns the text into an Error with its place. */
-bool isEqual (const juce::var&, const juce::var&, const CodeLocation&);
+/** For nodes: turns such a text into an Error with their place. */
+template <typename Function>
+auto atPlace (const CodeLocation& location, Function&& function)
+{
+    try
+    {
+        return function();
+    }
+    catch (const juce::String& message)
+    {
+        location.throwError (message);
+    }
+}
 
 /** A copy whose arrays and plain objects are copies too. */
 juce::var cloneDeeply (const juce::var&);
