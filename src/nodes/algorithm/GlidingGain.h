@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/algorithm/ProcessData.h"
+#include "nodes/algorithm/VoiceData.h"
 
 namespace scriptnode
 {
@@ -71,6 +71,38 @@ private:
 
     float current, target, step = 0.0f;
     int length = 0, numLeft = 0;
+};
+
+/** Voices that have such a `gain` each, all with the same time. */
+template <typename Voice, int NV>
+class GlidingVoices : public VoiceData<Voice, NV>
+{
+public:
+    explicit GlidingVoices (double initialSeconds) noexcept : seconds (initialSeconds) {}
+
+    void setMilliseconds (double newTime)
+    {
+        seconds = newTime * 0.001;
+
+        for (auto& voice : this->getChanged())
+            voice.gain.setTime (seconds, sampleRate);
+    }
+
+    /** Running glides end. */
+    void prepare (const PrepareSpecs& specs)
+    {
+        sampleRate = specs.sampleRate;
+        VoiceData<Voice, NV>::prepare (specs);
+
+        for (auto& voice : this->getAll())
+        {
+            voice.gain.setTime (seconds, sampleRate);
+            voice.gain.jumpTo (voice.gain.getTarget());
+        }
+    }
+
+private:
+    double seconds, sampleRate = 0.0;
 };
 
 } // namespace scriptnode

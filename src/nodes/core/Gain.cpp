@@ -32,28 +32,6 @@ void gain_impl<NV>::setGain (double decibels)
 }
 
 template <int NV>
-void gain_impl<NV>::setSmoothingTime (double milliseconds)
-{
-    smoothingTime = milliseconds * 0.001;
-
-    for (auto& voice : voices.getChanged())
-        voice.gain.setTime (smoothingTime, sampleRate);
-}
-
-template <int NV>
-void gain_impl<NV>::prepare (const PrepareSpecs& specs)
-{
-    sampleRate = specs.sampleRate;
-    voices.prepare (specs);
-
-    for (auto& voice : voices.getAll())
-    {
-        voice.gain.setTime (smoothingTime, sampleRate);
-        voice.gain.jumpTo (voice.gain.getTarget());
-    }
-}
-
-template <int NV>
 void gain_impl<NV>::reset() noexcept
 {
     const auto changed = voices.getChanged();

@@ -18,12 +18,12 @@ public:
     void setGain (double decibels);
 
     /** In milliseconds. Holds for what is left of a running glide, too. */
-    void setSmoothingTime (double milliseconds);
+    void setSmoothingTime (double milliseconds)        { voices.setMilliseconds (milliseconds); }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;
 
-    void prepare (const PrepareSpecs&);
+    void prepare (const PrepareSpecs& specs)           { voices.prepare (specs); }
     void reset() noexcept;
     void forgetInput() noexcept {}
 
@@ -44,8 +44,7 @@ private:
         bool isStarting = false;                  // it hasn't sounded yet: what its note sets is no change, and doesn't glide
     };
 
-    double sampleRate = 0.0, smoothingTime = 0.02;
-    VoiceData<Voice, NV> voices;
+    GlidingVoices<Voice, NV> voices { 0.02 };
 };
 
 } // namespace scriptnode::core

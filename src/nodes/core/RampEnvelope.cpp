@@ -25,28 +25,6 @@ void ramp_envelope_impl<NV>::setGate (double value)
 }
 
 template <int NV>
-void ramp_envelope_impl<NV>::setRampTime (double milliseconds)
-{
-    rampTime = milliseconds * 0.001;
-
-    for (auto& voice : voices.getChanged())
-        voice.gain.setTime (rampTime, sampleRate);
-}
-
-template <int NV>
-void ramp_envelope_impl<NV>::prepare (const PrepareSpecs& specs)
-{
-    sampleRate = specs.sampleRate;
-    voices.prepare (specs);
-
-    for (auto& voice : voices.getAll())
-    {
-        voice.gain.setTime (rampTime, sampleRate);
-        voice.gain.jumpTo (voice.gain.getTarget());
-    }
-}
-
-template <int NV>
 void ramp_envelope_impl<NV>::reset() noexcept
 {
     for (auto& voice : voices.getChanged())

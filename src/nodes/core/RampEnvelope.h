@@ -18,12 +18,12 @@ public:
     void setGate (double value);
 
     /** In milliseconds. A running ramp goes on from where it is. */
-    void setRampTime (double milliseconds);
+    void setRampTime (double milliseconds)                 { voices.setMilliseconds (milliseconds); }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase& node) override              { useMidi.initialise (&node, this); }
 
-    void prepare (const PrepareSpecs&);
+    void prepare (const PrepareSpecs& specs)               { voices.prepare (specs); }
     void reset() noexcept;
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&) noexcept;
@@ -39,8 +39,7 @@ private:
         float gate = 0.0f;                                 // what the parameter says, whatever the notes do
     };
 
-    double rampTime = 0.01, sampleRate = 0.0;
-    VoiceData<Voice, NV> voices;
+    GlidingVoices<Voice, NV> voices { 0.01 };
 };
 
 } // namespace scriptnode::core
