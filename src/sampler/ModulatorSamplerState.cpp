@@ -42,6 +42,19 @@ static void copyPartOfMap (const juce::ValueTree& source, juce::ValueTree& targe
             target.getOrCreateChildWithName (name, nullptr).copyPropertiesAndChildrenFrom (child, nullptr);
 }
 
+juce::ValueTree ModulatorSampler::withMapOf (const juce::ValueTree& state, const juce::ValueTree& other)
+{
+    auto result = state.createCopy();
+    const auto matrix = result.getChildWithName ("RoutingMatrix");
+    removePartOfMap (result);
+    copyPartOfMap (other, result);
+
+    if (static_cast<bool> (state["UseStaticMatrix"]) && ! result.getChildWithName ("RoutingMatrix").isValid())       // it is the instrument's own
+        result.appendChild (matrix, nullptr);
+
+    return result;
+}
+
 /** The user may have turned them since the map was found missing. */
 static juce::ValueTree withPresentSettings (const juce::ValueTree& partOfState, const juce::ValueTree& present)
 {

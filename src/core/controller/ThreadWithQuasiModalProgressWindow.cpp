@@ -62,6 +62,9 @@ void ThreadWithQuasiModalProgressWindow::Holder::showProgress()
 
 void ThreadWithQuasiModalProgressWindow::Holder::cancelAllTasks()
 {
+    if (! queue.empty())
+        listeners.call ([] (Listener& l) { l.tasksWereCancelled(); });
+
     for (auto& task : queue)
         task->stopThread (-1);
 

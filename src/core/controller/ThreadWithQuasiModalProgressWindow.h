@@ -2,6 +2,7 @@
 
 #include <vector>
 #include <juce_events/juce_events.h>
+#include "base/notices/WeakListenerList.h"
 #include "base/threads/WeakReference.h"
 
 namespace orva
@@ -41,6 +42,16 @@ public:
     class Holder
     {
     public:
+        class Listener
+        {
+        public:
+            virtual ~Listener() = default;
+            virtual void tasksWereCancelled() = 0;
+
+        private:
+            ORVA_WEAK_REFERENCEABLE
+        };
+
         Holder() = default;
         ~Holder();
 
@@ -52,6 +63,9 @@ public:
 
         /** Null when the last editor closes; tasks run on. */
         void setOverlay (Overlay*);
+
+        void addTaskListener (Listener* l)       { listeners.add (l); }
+        void removeTaskListener (Listener* l)    { listeners.remove (l); }
 
     private:
         struct StatusTimer : public juce::Timer
@@ -69,6 +83,7 @@ public:
 
         std::vector<std::unique_ptr<ThreadWithQuasiModalProgressWindow>> queue;
         WeakReference<Overlay> overlay;
+        WeakListenerList<Listener> listeners;
         bool firstHasStarted = false;
         int numDone = 0;
         StatusTimer timer { *this };

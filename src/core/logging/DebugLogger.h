@@ -63,6 +63,7 @@ public:
         virtual void logStarted() {}
         virtual void logStopped() {}
         virtual void errorsWritten() {}
+        virtual void dumpStateChanged (bool /*isDumping*/) {}
 
     private:
         ORVA_WEAK_REFERENCEABLE
@@ -93,6 +94,13 @@ public:
 
     /** Records a priority inversion: the audio thread found a lock taken. */
     void addLockFailure (Processor* p, Location l)              { if (recording) recordFailure (p, l, FailureKind::PriorityInversion, 0.0, {}); }
+
+    /** The same if the flag is 1, as other code sets it while it holds something. */
+    void checkLockHeld (const std::atomic<int>& flag, Location l, Processor* p, const juce::String& text)
+    {
+        if (recording && flag != 0)
+            recordFailure (p, l, FailureKind::PriorityInversion, 0.0, text);
+    }
 
     /** Records samples beyond 30 dB. Returns false if there were any. */
     bool checkSampleData (Processor* p, Location l, bool isLeftChannel, const float* data, int numSamples, const juce::String& text = {})
@@ -130,7 +138,13 @@ public:
         JUCE_DECLARE_NON_COPYABLE (ScopedPerformanceWarning)
     };
 
+    //==============================================================================
+    /** Writes the audio as "ORVA_One_Second_Dump.wav" to the desktop and shows the file, later on the message thread. */
+    void dumpAudio (juce::AudioBuffer<float>);
+
 private:
+    struct RecordDumper;
+
     void timerCallback() override;
     void writeRecords (juce::OutputStream&, std::vector<debuglog::Record>&);
     std::vector<debuglog::Record> takeRecords();
@@ -164,6 +178,8 @@ private:
     juce::CriticalSection messageLock;
     std::deque<debuglog::StringMessage> messages;
     juce::String stackTrace;
+
+    std::unique_ptr<RecordDumper> dumper;
 
     JUCE_DECLARE_NON_COPYABLE (DebugLogger)
 };

@@ -216,6 +216,17 @@ juce::Array<Expansion*> ExpansionHandler::getListOfAvailableExpansions() const
     return { expansions.data(), expansions.size() };
 }
 
+juce::var ExpansionHandler::getNameList (const juce::Array<Expansion*>& list)
+{
+    juce::Array<juce::var> names;
+
+    for (const auto* expansion : list)
+        if (expansion != nullptr)
+            names.add (expansion->getName());
+
+    return names;
+}
+
 //==============================================================================
 /** The folder name that a sample archive asks for, or an empty text. It comes first in the file, as JSON. */
 static juce::String readExpansionName (const juce::File& resourceFile)

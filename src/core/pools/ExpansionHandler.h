@@ -76,6 +76,8 @@ public:
     Expansion* getExpansion (int index) const;
     juce::Array<Expansion*> getListOfAvailableExpansions() const;
 
+    static juce::var getNameList (const juce::Array<Expansion*>& expansions);
+
     /** The errors of expansions that are not listed. */
     const juce::Array<ErrorEntry>& getInitialisationErrors() const noexcept { return initialisationErrors; }
 

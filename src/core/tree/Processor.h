@@ -218,6 +218,9 @@ public:
     /** The module that holds this one, or the synthesiser that it belongs to. None for the controller's root chain. */
     static Processor* findParentProcessor (Processor*, bool getParentSynth);
 
+    /** The modulators that the first global modulator container offers. */
+    static juce::Array<WeakReference<Processor>> getGlobalModulators (Processor* root);
+
     /** The name under which a parameter is offered for MIDI learn. */
     static juce::String getAutomationParameterName (Processor*, int index);
 

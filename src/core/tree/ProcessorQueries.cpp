@@ -127,6 +127,29 @@ Processor* Processor::findParentProcessor (Processor* processor, bool getParentS
     return searchParent (root, processor, getParentSynth);
 }
 
+juce::Array<WeakReference<Processor>> Processor::getGlobalModulators (Processor* root)
+{
+    static const juce::Identifier containerType ("GlobalModulatorContainer");
+
+    juce::Array<WeakReference<Processor>> modulators;
+    Iterator<Processor> iterator (root);
+
+    while (auto* p = iterator.getNextProcessor())
+    {
+        if (p->getType() != containerType)
+            continue;
+
+        auto* gainChain = p->getChildProcessor (ModulatorSynth::GainModulation);
+
+        for (int i = 0; i < gainChain->getNumChildProcessors(); ++i)
+            modulators.add (gainChain->getChildProcessor (i));
+
+        break;
+    }
+
+    return modulators;
+}
+
 //==============================================================================
 juce::String Processor::getAutomationParameterName (Processor* processor, int index)
 {

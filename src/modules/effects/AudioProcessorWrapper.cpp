@@ -21,6 +21,11 @@ void AudioProcessorWrapper::setHostedProcessor (std::unique_ptr<juce::AudioProce
     if (newProcessor != nullptr && getSampleRate() > 0.0)
         prepareProcessor (*newProcessor);
 
+    if (processor != nullptr)
+        for (const auto& content : std::exchange (contents, {}))
+            if (content != nullptr)
+                content->hostedProcessorDeleted();
+
     const juce::ScopedLock lock (processorLock);
     std::swap (processor, newProcessor);
     processorId = name;

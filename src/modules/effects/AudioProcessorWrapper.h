@@ -27,6 +27,22 @@ public:
     /** Takes a stereo processor, or none. The name is saved. Not for the audio thread. */
     void setHostedProcessor (std::unique_ptr<juce::AudioProcessor>, const juce::String& name);
 
+    /** An editor that shows the processor's own one. */
+    class Content
+    {
+    public:
+        virtual ~Content() = default;
+
+        /** Called before the hosted processor is deleted. */
+        virtual void hostedProcessorDeleted() = 0;
+
+    private:
+        ORVA_WEAK_REFERENCEABLE
+    };
+
+    /** Message thread. */
+    void addContent (Content* content)              { contents.add (content); }
+
     /** The parameters are those of the processor. */
     float getAttribute (int index) const override;
     float getDefaultValue (int index) const override;
@@ -47,6 +63,7 @@ private:
     juce::CriticalSection processorLock;    // the audio thread only tries it
     std::unique_ptr<juce::AudioProcessor> processor;
     juce::String processorId { "unused" };
+    juce::Array<WeakReference<Content>> contents;
 
     // Audio thread
     juce::AudioBuffer<float> wetBuffer { 2, 0 };

@@ -60,6 +60,12 @@ void BaseHarmonicFilter::settingChanged (EffectProcessor& module, int index)
         });
 }
 
+void BaseHarmonicFilter::setCrossfadeValue (double newValue)
+{
+    crossfade = static_cast<float> (newValue);
+    showMix (crossfade);
+}
+
 void BaseHarmonicFilter::showMix (float position)
 {
     shownPosition = position;

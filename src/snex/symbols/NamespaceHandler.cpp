@@ -185,6 +185,25 @@ TypeDescriptor NamespaceHandler::findSymbol (const NamespacedIdentifier& id, std
     return isAllowed ? symbol->type : TypeDescriptor();
 }
 
+juce::Result NamespaceHandler::setTypeInfo (const NamespacedIdentifier& id, SymbolKind expectedKind, const TypeDescriptor& type)
+{
+    auto* const n = findNamespace (id.getParent());
+
+    if (n == nullptr)
+        return juce::Result::fail ("Can't find namespace");
+
+    auto* const symbol = n->findSymbol (id);
+
+    if (symbol == nullptr)
+        return juce::Result::fail ("Can't find symbol");
+
+    if (symbol->kind != expectedKind)
+        return juce::Result::fail ("Symbol type mismatch");
+
+    symbol->type = type;
+    return juce::Result::ok();
+}
+
 NamespaceHandler::Namespace* NamespaceHandler::findNamespace (const NamespacedIdentifier& id) const noexcept
 {
     const auto found = namespaces.find (id);

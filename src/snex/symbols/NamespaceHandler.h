@@ -100,6 +100,8 @@ public:
     /** The type of a symbol of one of these kinds, or a dynamic one. */
     TypeDescriptor findSymbol (const NamespacedIdentifier&, std::initializer_list<SymbolKind> allowedKinds) const;
 
+    juce::Result setTypeInfo (const NamespacedIdentifier&, SymbolKind expectedKind, const TypeDescriptor&);
+
     Namespace* findNamespace (const NamespacedIdentifier&) const noexcept;
 
     /** The name, with a number if somebody has asked for it before. */

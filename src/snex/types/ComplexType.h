@@ -27,6 +27,9 @@ class ComplexType : public juce::ReferenceCountedObject
 public:
     using Ptr = juce::ReferenceCountedObjectPtr<ComplexType>;
 
+    /** Gets a value and its address. Return true to end the search. */
+    using Visitor = std::function<bool (ComplexType&, void* data)>;
+
     ComplexType();
     ~ComplexType() override;
 
@@ -44,6 +47,9 @@ public:
 
     virtual InitialiserList::Ptr makeDefaultInitialiserList() const = 0;
     virtual void registerAtNamespaceHandler (NamespaceHandler&);
+
+    /** Shows the visitor all values of a type that this value holds. @returns whether it has ended the search */
+    virtual bool visitInstances (const Visitor&, const ComplexType&, void* /*data*/)        { return false; }
 
     /** The functions and operators of the type, as a new object, or null. */
     virtual FunctionClass::Ptr getFunctionClass()               { return nullptr; }

@@ -51,6 +51,7 @@ public:
 
     /** The constant of that full name, here or in a sub-class, or a void value. */
     TypedValue getConstantValue (const NamespacedIdentifier&) const;
+    bool hasConstant (const NamespacedIdentifier& id) const     { return ! getConstantValue (id).isVoid(); }
 
     /** Looks for the code of a function: only one that takes exactly the same types will do. @returns whether there is one */
     bool fillJitFunctionPointer (FunctionEntry&) const;

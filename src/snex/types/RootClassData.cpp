@@ -74,6 +74,28 @@ juce::Result RootClassData::initData (const SymbolRecord& symbol, const Initiali
     return juce::Result::ok();
 }
 
+void RootClassData::initSubClassMembers (const ComplexType& type, const juce::Identifier& memberName, const InitialiserList& list)
+{
+    const auto write = [&] (ComplexType& instance, void* address)
+    {
+        const auto* const structType = dynamic_cast<const StructType*> (&instance);
+        const auto* const member = structType != nullptr ? structType->findMember (memberName) : nullptr;
+
+        if (structType == nullptr)
+            instance.initialise (address, &list);
+        else if (member != nullptr && member->type.isComplex())
+            member->type.complexType->initialise ((char*) address + member->getPosition(), &list);
+        else if (TypedValue value; member != nullptr && list.getValue (0, value).wasOk() && value.getType() == member->type.typeId)
+            value.writeTo ((char*) address + member->getPosition());
+
+        return false;
+    };
+
+    for (const auto* const member : members)
+        if (member->getType().isComplex())
+            member->getType().complexType->visitInstances (write, type, data + member->position);
+}
+
 void RootClassData::initView (const Variable& dyn, const Variable& span)
 {
     views.push_back ({ dyn.position, span.position, span.getType().as<SpanType>()->size });

@@ -38,6 +38,9 @@ public:
 
     juce::Result initData (const SymbolRecord&, const InitialiserList&);
 
+    /** Writes a member of a struct into all its objects. */
+    void initSubClassMembers (const ComplexType&, const juce::Identifier& member, const InitialiserList&);
+
     /** Lets a dyn view a span. In each block it will be the block's own one. */
     void initView (const Variable& dyn, const Variable& span);
 

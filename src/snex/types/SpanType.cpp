@@ -88,6 +88,16 @@ InitialiserList::Ptr SpanType::makeDefaultInitialiserList() const
     return list;
 }
 
+bool SpanType::visitInstances (const Visitor& visitor, const ComplexType& type, void* data)
+{
+    if (elementType.isComplex())
+        for (int i = 0; i < size; ++i)
+            if (elementType.complexType->visitInstances (visitor, type, (char*) data + (size_t) i * elementType.getStride()))
+                return true;
+
+    return false;
+}
+
 FunctionClass::Ptr SpanType::getFunctionClass()
 {
     FunctionClass::Ptr result (new FunctionClass (NamespacedIdentifier ("SpanFunctions")));

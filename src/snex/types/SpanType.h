@@ -17,6 +17,7 @@ public:
     void dumpTable (juce::String&, int& indentation, const void* blockStart, const void* data) const override;
     juce::Result initialise (void* data, const InitialiserList*) const override;
     InitialiserList::Ptr makeDefaultInitialiserList() const override;
+    bool visitInstances (const Visitor&, const ComplexType&, void* data) override;
     FunctionClass::Ptr getFunctionClass() override;
     juce::String appendTypeName() const override;
 

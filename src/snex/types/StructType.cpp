@@ -145,6 +145,18 @@ void StructType::registerAtNamespaceHandler (NamespaceHandler& handler)
     ComplexType::registerAtNamespaceHandler (handler);
 }
 
+bool StructType::visitInstances (const Visitor& visitor, const ComplexType& type, void* data)
+{
+    if (&type == this)
+        return visitor (*this, data);
+
+    for (const auto& member : members)
+        if (member.type.isComplex() && member.type.complexType->visitInstances (visitor, type, (char*) data + member.getPosition()))
+            return true;
+
+    return false;
+}
+
 FunctionClass::Ptr StructType::getFunctionClass()
 {
     FunctionClass::Ptr result (new FunctionClass (id));

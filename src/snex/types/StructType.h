@@ -45,6 +45,7 @@ public:
     juce::Result initialise (void* data, const InitialiserList*) const override;
     InitialiserList::Ptr makeDefaultInitialiserList() const override;
     void registerAtNamespaceHandler (NamespaceHandler&) override;
+    bool visitInstances (const Visitor&, const ComplexType&, void* data) override;
 
     /** Has copies of the functions: what must last is added to `memberFunctions`. */
     FunctionClass::Ptr getFunctionClass() override;

@@ -73,6 +73,18 @@ InitialiserList::Ptr VariadicTypeBase::makeDefaultInitialiserList() const
     return list;
 }
 
+bool VariadicTypeBase::visitInstances (const Visitor& visitor, const ComplexType& type, void* data)
+{
+    if (&type == this)
+        return visitor (*this, data);
+
+    for (int i = 0; i < types.size(); ++i)
+        if (types.getUnchecked (i)->visitInstances (visitor, type, (char*) data + getOffset (i)))
+            return true;
+
+    return false;
+}
+
 FunctionClass::Ptr VariadicTypeBase::getFunctionClass()
 {
     FunctionClass::Ptr result (new FunctionClass (description->variadicId));
