@@ -129,12 +129,7 @@ ModulatorSampler::~ModulatorSampler()
     takeVoices();
 }
 
-Processor* ModulatorSampler::getChildProcessor (int index)
-{
-    return const_cast<Processor*> (std::as_const (*this).getChildProcessor (index));
-}
-
-const Processor* ModulatorSampler::getChildProcessor (int index) const
+Processor* ModulatorSampler::getChildProcessor (int index) const
 {
     switch (index)
     {

@@ -79,7 +79,6 @@ public:
     ~ModulatorSampler() override;
 
     juce::Identifier getType() const override       { return "StreamingSampler"; }
-    juce::String getName() const override           { return "Sampler"; }
     juce::String getDescription() const override    { return "The main sampler class of ORVA."; }
     std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
 
@@ -92,8 +91,7 @@ public:
     /** A saved state with the sample map of another one, and what that says about all that follows from a map. */
     static juce::ValueTree withMapOf (const juce::ValueTree& state, const juce::ValueTree& other);
 
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
+    Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override      { return numSamplerChains; }
     int getNumInternalChains() const override       { return numSamplerChains; }
 

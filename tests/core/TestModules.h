@@ -19,8 +19,7 @@ struct TestModule : Processor
     juce::String getDescription() const override                    { return "For tests"; }
     float getAttribute (int) const override                         { return value; }
     void setInternalAttribute (int, float newValue) override        { value = newValue; }
-    Processor* getChildProcessor (int) override                     { return nullptr; }
-    const Processor* getChildProcessor (int) const override         { return nullptr; }
+    Processor* getChildProcessor (int) const override               { return nullptr; }
     int getNumChildProcessors() const override                      { return 0; }
 
     float value = 0.0f;

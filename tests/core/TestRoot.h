@@ -17,8 +17,7 @@ public:
 
     juce::Identifier getType() const override                            { return "Test"; }
     juce::String getDescription() const override                         { return {}; }
-    Processor* getChildProcessor (int) override                          { return nullptr; }
-    const Processor* getChildProcessor (int) const override              { return nullptr; }
+    Processor* getChildProcessor (int) const override                    { return nullptr; }
     int getNumChildProcessors() const override                           { return 0; }
 
     Processor* getTaskProcessor() noexcept override                      { return this; }

@@ -148,6 +148,71 @@ TEST_CASE ("An envelope gets another intensity during a chord without a click")
     }
 }
 
+TEST_CASE ("An envelope that moves the sum of all notes lasts as long as one of them is held, be it by the pedal, and goes on from where it is")
+{
+    for (const auto* type : { "AHDSR", "SimpleEnvelope", "TableEnvelope" })
+    {
+        SynthPlayer<SineSynth> player;
+        auto& gain = addModule (player.synth.getEffectChain(), "SimpleGain", "Gain");
+        auto& envelope = addModule (dynamic_cast<Chain&> (*gain.getChildProcessor (GainEffect::GainChain)), type, "Envelope");
+
+        for (int i = 0; i < envelope.getNumParameters(); ++i)
+            if (const auto name = envelope.getIdentifierForParameterIndex (i).toString(); name == "Attack" || name == "Release")
+                envelope.setAttribute (i, 50.0f, juce::dontSendNotification);
+
+        const auto getLevel = [&] { return player.render (0.1).getMagnitude (0, 4800); };
+        const auto setPedal = [&] (int value) { player.midi.addEvent (juce::MidiMessage::controllerEvent (1, 64, value), 0); };
+        CAPTURE (std::string (type));
+
+        player.noteOn (30);
+        player.render (0.3);
+        player.noteOn (33);
+        CHECK (player.render (0.3).sharpestBend < 0.01f);
+        player.noteOff (33);
+        player.render (0.3);
+        CHECK (getLevel() > 0.9f);
+
+        setPedal (127);
+        player.noteOff (30);
+        player.render (0.3);
+        CHECK (getLevel() > 0.9f);
+
+        setPedal (0);
+        player.render (0.1);
+        CHECK (getLevel() == 0.0f);
+    }
+}
+
+TEST_CASE ("A soft note leads an effect that follows the velocity over from a loud one, and begins alone with its own")
+{
+    SynthPlayer<SineSynth> player;
+    auto& gain = addModule (player.synth.getEffectChain(), "SimpleGain", "Gain");
+    addModule (dynamic_cast<Chain&> (*gain.getChildProcessor (GainEffect::GainChain)), "Velocity", "Velocity");
+
+    player.noteOn (30);
+    player.render (0.3);
+    player.midi.addEvent (juce::MidiMessage::noteOn (1, 33, 0.25f), 200);
+    CHECK (player.render (0.3).sharpestBend < 0.01f);
+
+    player.noteOff (30);
+    player.noteOff (33);
+    player.render (0.3);
+    player.midi.addEvent (juce::MidiMessage::noteOn (1, 33, 0.1f), 200);
+    CHECK (player.render (0.3).getMagnitude (0, 14400) < 0.11f);
+}
+
+TEST_CASE ("A note whose envelope doesn't silence it ends, also under an effect that rings out")
+{
+    SynthPlayer<SineSynth> player;
+    dynamic_cast<Modulation&> (*player.synth.getGainChain()->getChildProcessor (0)).setIntensity (0.5f);
+    addModule (player.synth.getEffectChain(), "HarmonicFilter", "Filter");
+    player.noteOn (33);
+    player.render (0.3);
+    player.noteOff (33);
+    CHECK (player.render (1.0).sharpestBend < 0.01f);
+    CHECK (player.synth.countActiveVoices() == 0);
+}
+
 TEST_CASE ("A note begins with the intensity that its synthesiser's script has just set for an envelope")
 {
     struct IntensityScript : EventRecorder

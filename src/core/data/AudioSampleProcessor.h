@@ -49,6 +49,7 @@ public:
     /** A file that was missing may be there again. Not on the audio thread. */
     void lookForMissingFile();
 
+    /** Also parts of the module's own tree. */
     void saveToValueTree (juce::ValueTree&) const;
     void restoreFromValueTree (const juce::ValueTree&);
 

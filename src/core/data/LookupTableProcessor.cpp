@@ -5,11 +5,26 @@
 namespace orva
 {
 
-LookupTableProcessor::LookupTableProcessor (MainController* controller) : ownConverter (valueToPercentText)
+LookupTableProcessor::LookupTableProcessor (MainController* controller, std::initializer_list<const char*> keys)
+    : savedKeys (keys.begin(), keys.end()), ownConverter (valueToPercentText)
 {
     tableChangeBroadcaster.enablePooledUpdate (&controller->getUIUpdater());
 }
 
+void LookupTableProcessor::saveTables (juce::ValueTree& tree) const
+{
+    for (size_t i = 0; i < savedKeys.size(); ++i)
+        if (const auto curve = getTable (static_cast<int> (i))->exportData(); isTableInUse() || curve.isNotEmpty())
+            tree.setProperty (savedKeys[i], curve, nullptr);
+}
+
+void LookupTableProcessor::restoreTables (const juce::ValueTree& tree)
+{
+    for (size_t i = 0; i < savedKeys.size(); ++i)
+        getTable (static_cast<int> (i))->restoreData (tree[savedKeys[i]]);
+}
+
+//==============================================================================
 void LookupTableProcessor::addValueTextConverter (Converter converter, Processor* source)
 {
     if (source == dynamic_cast<Processor*> (this))

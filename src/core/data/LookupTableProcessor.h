@@ -15,7 +15,8 @@ class LookupTableProcessor
 public:
     using Converter = std::function<juce::String (float)>;
 
-    explicit LookupTableProcessor (MainController*);
+    /** The tables are saved with the module, each under its key. */
+    explicit LookupTableProcessor (MainController*, std::initializer_list<const char*> keys = {});
     virtual ~LookupTableProcessor() = default;
 
     virtual Table* getTable (int index) const = 0;
@@ -27,6 +28,9 @@ public:
 
     /** Takes back what another module set. */
     void removeValueTextConverter (const Processor* source);
+
+    void saveTables (juce::ValueTree&) const;
+    void restoreTables (const juce::ValueTree&);
 
     //==============================================================================
     /** Announces the position, from 0 to 1, at which a table was just read. The audio thread never asks for a synchronous
@@ -44,6 +48,10 @@ public:
     /** Its listeners hear of a new read position. */
     SafeChangeBroadcaster& getTableChangeBroadcaster() noexcept    { return tableChangeBroadcaster; }
 
+protected:
+    /** One that is switched off is only saved if somebody has drawn it. */
+    virtual bool isTableInUse() const    { return true; }
+
 private:
     struct SourceConverter
     {
@@ -53,6 +61,7 @@ private:
 
     void applyValueTextConverter();
 
+    const std::vector<juce::Identifier> savedKeys;
     Converter ownConverter;
     std::vector<SourceConverter> sourceConverters;
     SafeChangeBroadcaster tableChangeBroadcaster;

@@ -59,8 +59,7 @@ public:
     /** The effect's modulation chains are its first children. */
     int getNumInternalChains() const override       { return modChains.size(); }
     int getNumChildProcessors() const override      { return modChains.size(); }
-    Processor* getChildProcessor (int index) override                { return modChains.getChain (index); }
-    const Processor* getChildProcessor (int index) const override    { return modChains.getChain (index); }
+    Processor* getChildProcessor (int index) const override          { return modChains.getChain (index); }
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;

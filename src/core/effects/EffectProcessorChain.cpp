@@ -14,9 +14,6 @@ class EffectProcessorChain::EffectChainHandler : public Chain::Handler
 public:
     explicit EffectChainHandler (EffectProcessorChain& c) : Handler (c), effectChain (c) {}
 
-    Processor* getProcessor (int index) override    { return effectChain.getChildProcessor (index); }
-    int getNumProcessors() const override           { return effectChain.getNumChildProcessors(); }
-
     void moveProcessor (Processor* processor, int delta) override
     {
         const ScopedTreeChange change (chain);
@@ -118,26 +115,17 @@ private:
 //==============================================================================
 EffectProcessorChain::EffectProcessorChain (Processor& o, RoutableProcessor& routing, const OrvaEventBuffer& events, const juce::String& id, int voices)
     : Processor (o.getMainController(), id, voices),
+      Chain (std::make_unique<EffectChainHandler> (*this), std::make_unique<EffectProcessorChainFactoryType> (voices, &o)),
       owner (o),
       ownerRouting (routing),
-      eventBuffer (events),
-      factoryType (std::make_unique<EffectProcessorChainFactoryType> (voices, &o)),
-      handler (std::make_unique<EffectChainHandler> (*this))
+      eventBuffer (events)
 {
     setEditorState (Visible, false);
 }
 
 EffectProcessorChain::~EffectProcessorChain()
 {
-    handler->clearAsync (this);
-}
-
-Chain::Handler* EffectProcessorChain::getHandler()                { return handler.get(); }
-const Chain::Handler* EffectProcessorChain::getHandler() const    { return handler.get(); }
-
-void EffectProcessorChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
-{
-    factoryType = std::move (newFactory);
+    getHandler()->clearAsync (this);
 }
 
 int EffectProcessorChain::getNumChildProcessors() const
@@ -145,7 +133,7 @@ int EffectProcessorChain::getNumChildProcessors() const
     return static_cast<int> (allEffects.size());
 }
 
-Processor* EffectProcessorChain::getChildProcessor (int index)
+Processor* EffectProcessorChain::getChildProcessor (int index) const
 {
     const auto numVoiceEffects = static_cast<int> (voiceEffects.size()), numMonoEffects = static_cast<int> (monoEffects.size());
 
@@ -161,11 +149,6 @@ Processor* EffectProcessorChain::getChildProcessor (int index)
         return monoEffects[static_cast<size_t> (index)].get();
 
     return masterEffects[static_cast<size_t> (index - numMonoEffects)].get();
-}
-
-const Processor* EffectProcessorChain::getChildProcessor (int index) const
-{
-    return const_cast<EffectProcessorChain*> (this)->getChildProcessor (index);
 }
 
 void EffectProcessorChain::prepareToPlay (double newSampleRate, int samplesPerBlock)
@@ -193,7 +176,7 @@ static void forEachRunning (const Effects& effects, Function&& function)
             function (*effect);
 }
 
-/** Voice and monophonic effects hear of notes while they are bypassed, too: they may be switched on before a note ends. */
+/** Also of those that are bypassed: they may be switched on before a note ends. */
 template <class Effects, typename Function>
 static void forEachEffect (const Effects& effects, Function&& function)
 {
@@ -225,23 +208,22 @@ void EffectProcessorChain::endRest()
 
 void EffectProcessorChain::handleEffectEvent (const OrvaEvent& event)
 {
-    if (isBypassed())
-        return;
-
-    forEachEffect (voiceEffects, [&] (auto& e) { e.handleEvent (event); });
-    forEachEffect (monoEffects, [&] (auto& e) { e.handleEvent (event); });
-    forEachRunning (masterEffects, [&] (auto& e) { e.handleEvent (event); });
+    for (auto* e : allEffects)
+        e->handleEvent (event);
 }
 
 void EffectProcessorChain::startEffectVoice (int voiceIndex, const OrvaEvent& event)
 {
+    const auto isFirst = soundingVoices.none();
+    soundingVoices.set (static_cast<size_t> (voiceIndex));
+
     if (isBypassed())
         return;
 
     endRest();
     forEachEffect (voiceEffects, [&] (auto& e) { e.startVoice (voiceIndex, event); });
     forEachEffect (monoEffects, [&] (auto& e) { e.startMonoVoice (event); });
-    forEachRunning (masterEffects, [] (auto& e) { e.startMonoVoice(); });
+    forEachEffect (masterEffects, [=] (auto& e) { e.startMonoVoice (isFirst); });
 }
 
 void EffectProcessorChain::stopEffectVoice (int voiceIndex)
@@ -251,17 +233,19 @@ void EffectProcessorChain::stopEffectVoice (int voiceIndex)
 
     forEachEffect (voiceEffects, [=] (auto& e) { e.stopVoice (voiceIndex); });
     forEachEffect (monoEffects, [] (auto& e) { e.stopMonoVoice(); });
-    forEachRunning (masterEffects, [] (auto& e) { e.stopMonoVoice(); });
+    forEachEffect (masterEffects, [] (auto& e) { e.stopMonoVoice(); });
 }
 
 void EffectProcessorChain::resetEffectVoice (int voiceIndex)
 {
+    soundingVoices.reset (static_cast<size_t> (voiceIndex));
+
     if (isBypassed())
         return;
 
     forEachEffect (voiceEffects, [=] (auto& e) { e.resetVoice (voiceIndex); });
     forEachEffect (monoEffects, [] (auto& e) { e.resetMonoVoice(); });
-    forEachRunning (masterEffects, [] (auto& e) { e.resetMonoVoice(); });
+    forEachEffect (masterEffects, [] (auto& e) { e.resetMonoVoice(); });
 }
 
 /** An effect that is switched on begins without the sound that it held when it was switched off. */

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include <vector>
 #include "core/effects/MasterEffectProcessor.h"
 #include "core/effects/MonophonicEffectProcessor.h"
@@ -67,10 +68,6 @@ public:
 
     Processor* getParentProcessor() override                { return &owner; }
     const Processor* getParentProcessor() const override    { return &owner; }
-    Chain::Handler* getHandler() override;
-    const Chain::Handler* getHandler() const override;
-    void setFactoryType (std::unique_ptr<FactoryType>) override;
-    FactoryType* getFactoryType() const override    { return factoryType.get(); }
 
     juce::Identifier getType() const override       { return "EffectChain"; }
     juce::String getName() const override           { return "FX Chain"; }
@@ -80,8 +77,7 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     /** Voice effects first, then monophonic ones, then master effects. */
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
+    Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override;
 
 private:
@@ -90,7 +86,6 @@ private:
     Processor& owner;
     RoutableProcessor& ownerRouting;
     const OrvaEventBuffer& eventBuffer;
-    std::unique_ptr<FactoryType> factoryType;
 
     std::vector<std::unique_ptr<VoiceEffectProcessor>> voiceEffects;
     std::vector<std::unique_ptr<MonophonicEffectProcessor>> monoEffects;
@@ -98,12 +93,11 @@ private:
     std::vector<EffectProcessor*> allEffects;    // in order of addition
 
     bool voiceEffectsOnSum = false;
+    std::bitset<256> soundingVoices;                  // the audio thread's
     std::atomic<juce::int64> tailCountdown { -1 };    // samples left of the fade that ends tails
     std::atomic<bool> isResting { false };            // until the first sound after a reset; master effects know it themselves
     int killFadeSamples = 22050;
     juce::AudioBuffer<float> dryBuffer { 2, 0 };
-
-    std::unique_ptr<EffectChainHandler> handler;
 };
 
 } // namespace orva

@@ -263,10 +263,10 @@ bool MasterEffectProcessor::isFadingOut() const noexcept
 }
 
 //==============================================================================
-void MasterEffectProcessor::startMonoVoice()
+void MasterEffectProcessor::startMonoVoice (bool isFirst)
 {
     for (const auto& chain : modChains)
-        chain->startVoice (0);
+        chain->startVoice (0, ! isFirst);
 }
 
 void MasterEffectProcessor::stopMonoVoice()

@@ -58,7 +58,8 @@ public:
     void setBypassed (bool shouldBeBypassed, juce::NotificationType) override;
 
     //==============================================================================
-    virtual void startMonoVoice();
+    /** A note begins, while others sound or as the first. */
+    virtual void startMonoVoice (bool isFirst);
     virtual void stopMonoVoice();
     virtual void resetMonoVoice();
 

@@ -1,6 +1,7 @@
 #include "core/factory/ModuleFactories.h"
 #include <juce_gui_basics/juce_gui_basics.h>
 #include "core/factory/ModuleRegistry.h"
+#include "core/midi/MidiProcessorFactoryType.h"
 
 namespace orva
 {
@@ -102,6 +103,16 @@ static const FactoryType::TypeList& getSynthTypes()
     });
 
     return types;
+}
+
+juce::String getNameOfType (const juce::Identifier& type)
+{
+    for (const auto* types : { &getSynthTypes(), &getVoiceStartTypes(), &getTimeVariantTypes(), &getEnvelopeTypes(), &getEffectTypes(), &MidiProcessorFactoryType (nullptr).getAllTypes() })
+        for (const auto& entry : *types)
+            if (entry.typeId == type)
+                return entry.displayName;
+
+    return type.toString();
 }
 
 //==============================================================================

@@ -7,6 +7,9 @@
 namespace orva
 {
 
+/** As menus show it. */
+juce::String getNameOfType (const juce::Identifier& type);
+
 /** A fixed list of types whose modules come from the ModuleRegistry. */
 class RegistryFactoryType : public FactoryType
 {

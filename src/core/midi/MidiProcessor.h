@@ -15,8 +15,7 @@ class MidiProcessor : public Processor
 public:
     MidiProcessor (MainController* controller, const juce::String& id);
 
-    Processor* getChildProcessor (int) override             { return nullptr; }
-    const Processor* getChildProcessor (int) const override { return nullptr; }
+    Processor* getChildProcessor (int) const override       { return nullptr; }
     int getNumChildProcessors() const override              { return 0; }
     juce::Colour getColour() const override                 { return juce::Colour (0xffc65638); }
     juce::Path getSymbol() const override;

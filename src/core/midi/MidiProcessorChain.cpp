@@ -12,9 +12,59 @@
 namespace orva
 {
 
+class MidiProcessorChain::MidiProcessorChainHandler : public Chain::Handler
+{
+public:
+    explicit MidiProcessorChainHandler (MidiProcessorChain& c) : Handler (c), midiChain (c) {}
+
+private:
+    void insertChild (std::unique_ptr<Processor> child, Processor* sibling) override
+    {
+        std::unique_ptr<MidiProcessor> processor (dynamic_cast<MidiProcessor*> (child.release()));
+
+        auto& list = midiChain.processors;
+        const auto position = findIn (list, sibling);
+
+        // Processors that work on the whole buffer come first.
+        const auto border = std::find_if (list.begin(), list.end(), [] (auto& p) { return ! p->processesWholeBuffer(); });
+        list.insert (processor->processesWholeBuffer() ? std::min (position, border) : std::max (position, border), std::move (processor));
+    }
+
+    std::unique_ptr<Processor> takeChild (Processor& child) override
+    {
+        auto& processor = dynamic_cast<MidiProcessor&> (child);
+        processor.forgetHeardEvents();
+        midiChain.endWhatIsOwed();
+
+        // A player stops, and ends its notes.
+        if (processor.processesWholeBuffer())
+        {
+            OrvaEvent stop (OrvaEvent::Type::AllNotesOff, 0, 0);
+            OrvaEventBuffer ends;
+            processor.processEvent (stop);
+            processor.processWholeBuffer (ends, OrvaEventBuffer::rasterSize);
+
+            for (const auto& event : ends)
+                if (event.isNoteOff())
+                    midiChain.futureEvents.add (event);
+        }
+
+        return takeFrom (midiChain.processors, child);
+    }
+
+    void childAdded (Processor& child) override
+    {
+        if (auto* script = dynamic_cast<ScriptModule*> (&child))
+            script->compileAddedScript();
+    }
+
+    MidiProcessorChain& midiChain;
+};
+
+//==============================================================================
 MidiProcessorChain::MidiProcessorChain (MainController* controller, const juce::String& id, ModulatorSynth* owner)
     : MidiProcessor (controller, id),
-      factoryType (std::make_unique<MidiProcessorFactoryType> (owner))
+      Chain (std::make_unique<MidiProcessorChainHandler> (*this), std::make_unique<MidiProcessorFactoryType> (owner))
 {
     setOwnerSynth (owner);
     setEditorState (Visible, false);
@@ -22,16 +72,11 @@ MidiProcessorChain::MidiProcessorChain (MainController* controller, const juce::
 
 MidiProcessorChain::~MidiProcessorChain()
 {
-    handler.clearAsync (this);
+    getHandler()->clearAsync (this);
 }
 
 Processor* MidiProcessorChain::getParentProcessor()                 { return getOwnerSynth(); }
 const Processor* MidiProcessorChain::getParentProcessor() const     { return getOwnerSynth(); }
-
-void MidiProcessorChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
-{
-    factoryType = std::move (newFactory);
-}
 
 void MidiProcessorChain::prepareToPlay (double sampleRate, int samplesPerBlock)
 {
@@ -304,57 +349,6 @@ void MidiProcessorChain::keepEndsBehindNotes (OrvaEventBuffer& buffer) noexcept
 
         event.setTimeStamp (juce::jmax (event.getTimeStamp(), beginning));
     }
-}
-
-//==============================================================================
-Processor* MidiProcessorChain::MidiProcessorChainHandler::getProcessor (int index)
-{
-    return juce::isPositiveAndBelow (index, getNumProcessors()) ? midiChain.processors[static_cast<size_t> (index)].get() : nullptr;
-}
-
-int MidiProcessorChain::MidiProcessorChainHandler::getNumProcessors() const
-{
-    return static_cast<int> (midiChain.processors.size());
-}
-
-void MidiProcessorChain::MidiProcessorChainHandler::insertChild (std::unique_ptr<Processor> child, Processor* sibling)
-{
-    std::unique_ptr<MidiProcessor> processor (dynamic_cast<MidiProcessor*> (child.release()));
-
-    auto& list = midiChain.processors;
-    const auto position = findIn (list, sibling);
-
-    // Processors that work on the whole buffer come first.
-    const auto border = std::find_if (list.begin(), list.end(), [] (auto& p) { return ! p->processesWholeBuffer(); });
-    list.insert (processor->processesWholeBuffer() ? std::min (position, border) : std::max (position, border), std::move (processor));
-}
-
-std::unique_ptr<Processor> MidiProcessorChain::MidiProcessorChainHandler::takeChild (Processor& child)
-{
-    auto& processor = dynamic_cast<MidiProcessor&> (child);
-    processor.forgetHeardEvents();
-    midiChain.endWhatIsOwed();
-
-    // A player stops, and ends its notes.
-    if (processor.processesWholeBuffer())
-    {
-        OrvaEvent stop (OrvaEvent::Type::AllNotesOff, 0, 0);
-        OrvaEventBuffer ends;
-        processor.processEvent (stop);
-        processor.processWholeBuffer (ends, OrvaEventBuffer::rasterSize);
-
-        for (const auto& event : ends)
-            if (event.isNoteOff())
-                midiChain.futureEvents.add (event);
-    }
-
-    return takeFrom (midiChain.processors, child);
-}
-
-void MidiProcessorChain::MidiProcessorChainHandler::childAdded (Processor& child)
-{
-    if (auto* script = dynamic_cast<ScriptModule*> (&child))
-        script->compileAddedScript();
 }
 
 } // namespace orva

@@ -21,22 +21,6 @@ class MidiProcessorChain : public MidiProcessor,
                            public Chain
 {
 public:
-    class MidiProcessorChainHandler : public Chain::Handler
-    {
-    public:
-        explicit MidiProcessorChainHandler (MidiProcessorChain& c) : Handler (c), midiChain (c) {}
-
-        Processor* getProcessor (int index) override;
-        int getNumProcessors() const override;
-
-    private:
-        void insertChild (std::unique_ptr<Processor>, Processor* sibling) override;
-        std::unique_ptr<Processor> takeChild (Processor&) override;
-        void childAdded (Processor&) override;
-
-        MidiProcessorChain& midiChain;
-    };
-
     MidiProcessorChain (MainController* controller, const juce::String& id, ModulatorSynth* owner);
     ~MidiProcessorChain() override;
 
@@ -66,20 +50,17 @@ public:
     juce::Identifier getType() const override               { return "MidiProcessorChain"; }
     juce::String getName() const override                   { return "Midi Processor Chain"; }
     juce::String getDescription() const override            { return "chain"; }
-    Processor* getChildProcessor (int index) override       { return handler.getProcessor (index); }
-    const Processor* getChildProcessor (int index) const override   { return getHandler()->getProcessor (index); }
-    int getNumChildProcessors() const override              { return handler.getNumProcessors(); }
+    Processor* getChildProcessor (int index) const override { return juce::isPositiveAndBelow (index, getNumChildProcessors()) ? processors[static_cast<size_t> (index)].get() : nullptr; }
+    int getNumChildProcessors() const override              { return static_cast<int> (processors.size()); }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     // --- Chain ---
     Processor* getParentProcessor() override;
     const Processor* getParentProcessor() const override;
-    Handler* getHandler() override                          { return &handler; }
-    const Handler* getHandler() const override              { return &handler; }
-    void setFactoryType (std::unique_ptr<FactoryType>) override;
-    FactoryType* getFactoryType() const override            { return factoryType.get(); }
 
 private:
+    class MidiProcessorChainHandler;
+
     struct PostedEvent
     {
         OrvaEvent event;
@@ -95,13 +76,11 @@ private:
     void tellOfPlannedEnds (int numSamples);
     void keepEndsBehindNotes (OrvaEventBuffer&) noexcept;
 
-    MidiProcessorChainHandler handler { *this };
     std::vector<std::unique_ptr<MidiProcessor>> processors;    // those that work on the whole buffer come first
     MidiProcessor* running = nullptr;                          // the audio thread's
     FutureEventQueue futureEvents;
     LockfreeQueue<PostedEvent> postedEvents { FutureEventQueue::capacity / 2 };
     std::atomic<bool> allNotesOffRequested { false };
-    std::unique_ptr<FactoryType> factoryType;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (MidiProcessorChain)
 };

@@ -40,16 +40,20 @@ void EnvelopeModulator::prepareToPlay (double newSampleRate, int samplesPerBlock
 void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
 {
     if (event.releasesAllKeys())
-    {
-        heldKeys.reset();
-
-        if (event.isAllNotesOff())
-            allNotesOff();
-    }
+        pressedKeys.reset();
     else if (event.isNoteOnOrOff())
+        pressedKeys.set (static_cast<size_t> (event.getNoteNumber() & 127), event.isNoteOn());
+    else if (event.isControllerOfType (64))
+        isPedalDown = event.isPedalDown();
+
+    // A modulator that is switched off gets this as its last event, and nobody tells it when the pedal comes up.
+    if (event.isAllNotesOff())
     {
-        heldKeys.set (static_cast<size_t> (event.getNoteNumber() & 127), event.isNoteOn());
+        isPedalDown = false;
+        allNotesOff();
     }
+
+    heldKeys = isPedalDown && ! event.isSoundOffController() ? heldKeys | pressedKeys : pressedKeys;
 }
 
 juce::Path EnvelopeModulator::getSymbol() const

@@ -45,7 +45,7 @@ void ModulationChainBuffer::handleEvent (const OrvaEvent& event)
 }
 
 //==============================================================================
-void ModulationChainBuffer::startVoice (int voiceIndex)
+void ModulationChainBuffer::startVoice (int voiceIndex, bool isInUse)
 {
     auto start = chain->getNeutralValue();
 
@@ -62,6 +62,9 @@ void ModulationChainBuffer::startVoice (int voiceIndex)
         include (chain->startVoice (voiceIndex));
         include (chain->monophonicStartValue);
     }
+
+    if (isInUse)
+        return;
 
     const auto voice = static_cast<size_t> (voiceIndex);
     voiceVersions[voice] = chain->getEnvelopeVersion();

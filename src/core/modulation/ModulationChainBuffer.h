@@ -32,7 +32,8 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock);
     void handleEvent (const OrvaEvent&);
 
-    void startVoice (int voiceIndex);
+    /** One that others use already goes on from where it is: an effect on the sum of all notes has a single voice. */
+    void startVoice (int voiceIndex, bool isInUse = false);
     void stopVoice (int voiceIndex);
     void resetVoice (int voiceIndex);
 

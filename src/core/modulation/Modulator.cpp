@@ -16,8 +16,7 @@ void Modulator::prepareToPlay (double newSampleRate, int samplesPerBlock)
     modChains.prepareToPlay (newSampleRate, samplesPerBlock);
 }
 
-Processor* Modulator::getChildProcessor (int index)                { return modChains.getChain (index); }
-const Processor* Modulator::getChildProcessor (int index) const    { return modChains.getChain (index); }
+Processor* Modulator::getChildProcessor (int index) const    { return modChains.getChain (index); }
 
 void Modulator::setColour (juce::Colour newColour)
 {

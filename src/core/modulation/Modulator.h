@@ -25,8 +25,7 @@ public:
     /** The chains that modulate the modulator itself are its children. */
     int getNumInternalChains() const override            { return modChains.size(); }
     int getNumChildProcessors() const override           { return modChains.size(); }
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
+    Processor* getChildProcessor (int index) const override;
 
     /** Declared and finalised by the constructor of a modulator that has any. */
     ModulationChainBufferArray modChains;

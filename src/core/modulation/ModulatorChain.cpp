@@ -1,6 +1,7 @@
 #include "core/modulation/ModulatorChain.h"
 #include "core/controller/MainController.h"
 #include "core/data/LookupTableProcessor.h"
+#include "core/effects/EffectProcessor.h"
 #include "core/factory/Constrainers.h"
 #include "core/factory/ModuleFactories.h"
 #include "core/factory/ValueText.h"
@@ -15,9 +16,6 @@ class ModulatorChain::ModulatorChainHandler : public Chain::Handler,
 {
 public:
     explicit ModulatorChainHandler (ModulatorChain& c) : Handler (c), modulatorChain (c) {}
-
-    Processor* getProcessor (int index) override    { return modulatorChain.getChildProcessor (index); }
-    int getNumProcessors() const override           { return modulatorChain.getNumChildProcessors(); }
 
     void bypassStateChanged (Processor* processor, bool) override
     {
@@ -38,6 +36,10 @@ protected:
 
         for (int i = 0; i < modulator.getNumInternalChains(); ++i)
             static_cast<Modulator*> (modulator.getChildProcessor (i))->setColour (chain.getColour());
+
+        if (auto* envelope = dynamic_cast<EnvelopeModulator*> (&child))
+            if (const auto* effect = dynamic_cast<EffectProcessor*> (chain.getParentProcessor()))
+                envelope->setWorksOnSum (effect->getNumVoices() == 1);
 
         passConstrainerOn (modulator, modulatorChain.getFactoryType()->getConstrainer());
         modulator.addBypassListener (this);
@@ -94,25 +96,16 @@ private:
 ModulatorChain::ModulatorChain (MainController* controller, const juce::String& id, int voices, Mode m, Processor* owner)
     : Modulation (m),
       EnvelopeModulator (controller, id, voices, m),
+      Chain (std::make_unique<ModulatorChainHandler> (*this), std::make_unique<ModulatorChainFactoryType> (voices, m, owner)),
       valueToTextConverter (valueToPercentText),
-      parent (owner),
-      factoryType (std::make_unique<ModulatorChainFactoryType> (voices, m, owner)),
-      handler (std::make_unique<ModulatorChainHandler> (*this))
+      parent (owner)
 {
     setEditorState (Visible, false);
 }
 
 ModulatorChain::~ModulatorChain()
 {
-    handler->clearAsync (this);
-}
-
-Chain::Handler* ModulatorChain::getHandler()                { return handler.get(); }
-const Chain::Handler* ModulatorChain::getHandler() const    { return handler.get(); }
-
-void ModulatorChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
-{
-    factoryType = std::move (newFactory);
+    getHandler()->clearAsync (this);
 }
 
 juce::Colour ModulatorChain::getColour() const
@@ -125,14 +118,9 @@ juce::Colour ModulatorChain::getColour() const
     return getMode() == GainMode ? juce::Colour (190, 149, 44) : juce::Colour (117, 89, 164);
 }
 
-Processor* ModulatorChain::getChildProcessor (int index)
+Processor* ModulatorChain::getChildProcessor (int index) const
 {
     return juce::isPositiveAndBelow (index, getNumChildProcessors()) ? modulators[static_cast<size_t> (index)].get() : nullptr;
-}
-
-const Processor* ModulatorChain::getChildProcessor (int index) const
-{
-    return const_cast<ModulatorChain*> (this)->getChildProcessor (index);
 }
 
 juce::ValueTree ModulatorChain::exportAsValueTree() const

@@ -14,8 +14,8 @@ namespace orva
 
     The audio thread walks short lists of the active modulators. A bypass that is switched while the chain is rendered
     takes effect at the next `beginBlock`. */
-class ModulatorChain : public Chain,
-                       public EnvelopeModulator
+class ModulatorChain : public EnvelopeModulator,
+                       public Chain
 {
 public:
     class ModulatorChainHandler;
@@ -80,10 +80,6 @@ public:
     //==============================================================================
     Processor* getParentProcessor() override                { return parent; }
     const Processor* getParentProcessor() const override    { return parent; }
-    Chain::Handler* getHandler() override;
-    const Chain::Handler* getHandler() const override;
-    void setFactoryType (std::unique_ptr<FactoryType>) override;
-    FactoryType* getFactoryType() const override            { return factoryType.get(); }
 
     /** How displays write a value of this chain, as percent unless the owner says otherwise. */
     std::function<juce::String (float)> valueToTextConverter;
@@ -95,8 +91,7 @@ public:
 
     float getAttribute (int) const override         { return -1.0f; }
 
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
+    Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override      { return static_cast<int> (modulators.size()); }
     int getNumInternalChains() const override       { return 0; }
 
@@ -110,13 +105,11 @@ private:
     void refreshActiveModulators() noexcept;
 
     Processor* const parent;
-    std::unique_ptr<FactoryType> factoryType;
     std::vector<std::unique_ptr<Modulator>> modulators;
     ActiveModulators active;
     int envelopeVersion = 0;
     std::atomic<bool> activeListsAreOld { false };
     std::bitset<256> activeVoices;
-    std::unique_ptr<ModulatorChainHandler> handler;
 };
 
 } // namespace orva

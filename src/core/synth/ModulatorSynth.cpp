@@ -152,12 +152,7 @@ void ModulatorSynth::restoreFromValueTree (const juce::ValueTree& tree)
     loadOwnAttributes (tree);
 }
 
-Processor* ModulatorSynth::getChildProcessor (int index)
-{
-    return const_cast<Processor*> (std::as_const (*this).ModulatorSynth::getChildProcessor (index));
-}
-
-const Processor* ModulatorSynth::getChildProcessor (int index) const
+Processor* ModulatorSynth::getChildProcessor (int index) const
 {
     switch (index)
     {

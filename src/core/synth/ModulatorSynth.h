@@ -74,8 +74,7 @@ public:
     std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
+    Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override              { return getNumInternalChains(); }
     int getNumInternalChains() const override               { return juce::jmax<int> (numInternalChains, modChains.size() + 2); }
     juce::Colour getColour() const override                 { return juce::Colour (0xff414141); }

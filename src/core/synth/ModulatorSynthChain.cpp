@@ -13,10 +13,38 @@
 namespace orva
 {
 
+class ModulatorSynthChain::ModulatorSynthChainHandler : public Chain::Handler
+{
+public:
+    explicit ModulatorSynthChainHandler (ModulatorSynthChain& c) : Handler (c), synthChain (c) {}
+
+private:
+    void prepareChild (Processor& child) override
+    {
+        auto& matrix = dynamic_cast<ModulatorSynth&> (child).getMatrix();
+        matrix.setNumDestinationChannels (synthChain.getMatrix().getNumSourceChannels(), juce::sendNotification);
+        matrix.setTargetProcessor (&synthChain);
+    }
+
+    void insertChild (std::unique_ptr<Processor> child, Processor* sibling) override
+    {
+        auto& list = synthChain.synths;
+        list.insert (findIn (list, sibling), std::unique_ptr<ModulatorSynth> (dynamic_cast<ModulatorSynth*> (child.release())));
+    }
+
+    std::unique_ptr<Processor> takeChild (Processor& child) override
+    {
+        return takeFrom (synthChain.synths, child);
+    }
+
+    ModulatorSynthChain& synthChain;
+};
+
+//==============================================================================
 ModulatorSynthChain::ModulatorSynthChain (MainController* controller, const juce::String& id, int numVoices)
     : ModulatorSynth (controller, id, numVoices),
       MacroControlBroadcaster (static_cast<Processor&> (*this)),
-      factoryType (std::make_unique<ModulatorSynthChainFactoryType> (numVoices, this)),
+      Chain (std::make_unique<ModulatorSynthChainHandler> (*this), std::make_unique<ModulatorSynthChainFactoryType> (numVoices, this)),
       childChainConstrainer (std::make_unique<NoMidiInputConstrainer>())
 {
     finaliseModulationChains();
@@ -40,56 +68,21 @@ ModulatorSynthChain::~ModulatorSynthChain()
     if (macros.getMacroChain() == this)
         macros.setMacroChain (nullptr);
 
-    handler.clearAsync (this);
-}
-
-void ModulatorSynthChain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
-{
-    factoryType = std::move (newFactory);
+    getHandler()->clearAsync (this);
 }
 
 //==============================================================================
-Processor* ModulatorSynthChain::getChildProcessor (int index)
+Processor* ModulatorSynthChain::getChildProcessor (int index) const
 {
-    return index < numInternalChains ? ModulatorSynth::getChildProcessor (index) : handler.getProcessor (index - numInternalChains);
-}
+    if (index < numInternalChains)
+        return ModulatorSynth::getChildProcessor (index);
 
-const Processor* ModulatorSynthChain::getChildProcessor (int index) const
-{
-    return const_cast<ModulatorSynthChain*> (this)->getChildProcessor (index);
+    return index < getNumChildProcessors() ? synths[static_cast<size_t> (index - numInternalChains)].get() : nullptr;
 }
 
 int ModulatorSynthChain::getNumChildProcessors() const
 {
-    return numInternalChains + handler.getNumProcessors();
-}
-
-Processor* ModulatorSynthChain::ModulatorSynthChainHandler::getProcessor (int index)
-{
-    return juce::isPositiveAndBelow (index, getNumProcessors()) ? synthChain.synths[static_cast<size_t> (index)].get() : nullptr;
-}
-
-int ModulatorSynthChain::ModulatorSynthChainHandler::getNumProcessors() const
-{
-    return static_cast<int> (synthChain.synths.size());
-}
-
-void ModulatorSynthChain::ModulatorSynthChainHandler::prepareChild (Processor& child)
-{
-    auto& matrix = dynamic_cast<ModulatorSynth&> (child).getMatrix();
-    matrix.setNumDestinationChannels (synthChain.getMatrix().getNumSourceChannels(), juce::sendNotification);
-    matrix.setTargetProcessor (&synthChain);
-}
-
-void ModulatorSynthChain::ModulatorSynthChainHandler::insertChild (std::unique_ptr<Processor> child, Processor* sibling)
-{
-    auto& list = synthChain.synths;
-    list.insert (findIn (list, sibling), std::unique_ptr<ModulatorSynth> (dynamic_cast<ModulatorSynth*> (child.release())));
-}
-
-std::unique_ptr<Processor> ModulatorSynthChain::ModulatorSynthChainHandler::takeChild (Processor& child)
-{
-    return takeFrom (synthChain.synths, child);
+    return numInternalChains + static_cast<int> (synths.size());
 }
 
 //==============================================================================

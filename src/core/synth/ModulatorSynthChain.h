@@ -18,33 +18,15 @@ class ModulatorSynthChain : public ModulatorSynth,
                             public RootChain
 {
 public:
-    class ModulatorSynthChainHandler : public Chain::Handler
-    {
-    public:
-        explicit ModulatorSynthChainHandler (ModulatorSynthChain& c) : Handler (c), synthChain (c) {}
-
-        Processor* getProcessor (int index) override;
-        int getNumProcessors() const override;
-
-    private:
-        void prepareChild (Processor&) override;
-        void insertChild (std::unique_ptr<Processor>, Processor* sibling) override;
-        std::unique_ptr<Processor> takeChild (Processor&) override;
-
-        ModulatorSynthChain& synthChain;
-    };
-
     ModulatorSynthChain (MainController* controller, const juce::String& id, int numVoices);
     ~ModulatorSynthChain() override;
 
     // --- Processor ---
     juce::Identifier getType() const override               { return "SynthChain"; }
-    juce::String getName() const override                   { return "Container"; }
     juce::String getDescription() const override            { return "A container for other Sound generators."; }
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
+    Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override;
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void restoreOwnState (const juce::ValueTree& state) override        { ModulatorSynth::restoreFromValueTree (state); }
@@ -52,10 +34,6 @@ public:
     // --- Chain ---
     Processor* getParentProcessor() override                { return nullptr; }
     const Processor* getParentProcessor() const override    { return nullptr; }
-    Handler* getHandler() override                          { return &handler; }
-    const Handler* getHandler() const override              { return &handler; }
-    void setFactoryType (std::unique_ptr<FactoryType>) override;
-    FactoryType* getFactoryType() const override            { return factoryType.get(); }
 
     // --- ModulatorSynth ---
     void sourceChannelCountChanged() override;
@@ -83,6 +61,8 @@ public:
     void setChannelFilter (int data);
 
 private:
+    class ModulatorSynthChainHandler;
+
     void processIncoming (const OrvaEventBuffer&, int numSamples);
     void finishBetweenOwnEvents (int numSamples);
 
@@ -93,9 +73,7 @@ private:
 
     bool hasBegunBlock = false;
     MidiChannelFilterData channelFilter;
-    ModulatorSynthChainHandler handler { *this };
     std::vector<std::unique_ptr<ModulatorSynth>> synths;
-    std::unique_ptr<FactoryType> factoryType;
     std::unique_ptr<FactoryType::Constrainer> childChainConstrainer;
     juce::String packageName;       // of presets that have one; only kept
 

@@ -174,10 +174,18 @@ int ModulatorSynthVoice::findEndOfSound (int startSample, int numSamples) const 
     return (end + raster - 1) / raster * raster;
 }
 
+/** An envelope of less than the full intensity has ended, but not silenced the voice. */
+bool ModulatorSynthVoice::isSourceAudible (int lastSampleOfRange) const noexcept
+{
+    const auto& record = ownerSynth->getGainRecord();
+    const auto gain = record.getCurrentValues() != nullptr ? record.getCurrentValues()[lastSampleOfRange] : record.getConstantValue();
+    return endOfSource < 0 && gain > 0.0001f;
+}
+
 /** Fades out the sound that the voice effects still hold when the voice has ended, unless they are made for ringing out. */
 void ModulatorSynthVoice::fadeOutEffects (int startSample, int numSamples) noexcept
 {
-    if (isPlaying() || ownerSynth->getEffectChain().hasTailingVoiceEffects())
+    if (isPlaying() || (ownerSynth->getEffectChain().hasTailingVoiceEffects() && ! isSourceAudible (startSample + numSamples - 1)))
         return;
 
     const auto end = findEndOfSound (startSample, numSamples), numLeft = startSample + numSamples - end;

@@ -132,6 +132,7 @@ private:
     bool isPlaying() const noexcept;
     bool goesOn() const noexcept;
     bool isAudible (int startSample, int numSamples) const noexcept;
+    bool isSourceAudible (int lastSampleOfRange) const noexcept;
     int findEndOfSound (int startSample, int numSamples) const noexcept;
     void fadeOutEffects (int startSample, int numSamples) noexcept;
 

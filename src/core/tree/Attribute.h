@@ -19,8 +19,9 @@ class Processor;
         };
 
     The value itself is an ordinary member of the module, whose initialiser is what a new module begins with. The bases read, set, save and
-    restore it. Override `attributeChanged` for whatever depends on the value, and `exportAsValueTree` and `restoreFromValueTree` for data that
-    are no single number. A module that sets an attribute by itself tells the knobs (`ConnectedControls::follow`).
+    restore it, and save tables, slider packs and audio files beside it. Override `attributeChanged` for whatever depends on the value, and
+    `exportAsValueTree` and `restoreFromValueTree` for other data. A module that sets an attribute by itself tells the knobs
+    (`ConnectedControls::follow`).
 
     An attribute that decides about the meaning of others, as `TempoSync` does, comes before them: presets then restore them in any order. */
 struct Attribute

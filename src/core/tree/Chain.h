@@ -13,20 +13,25 @@ class Chain
 public:
     class Handler;
 
-    virtual ~Chain() = default;
+    virtual ~Chain();
 
     /** The module that owns the chain; none for synthesiser chains and groups. */
     virtual Processor* getParentProcessor() = 0;
     virtual const Processor* getParentProcessor() const = 0;
 
-    virtual Handler* getHandler() = 0;
-    virtual const Handler* getHandler() const = 0;
+    Handler* getHandler() const noexcept            { return handler.get(); }
 
-    /** Takes ownership; the previous factory type is deleted. */
-    virtual void setFactoryType (std::unique_ptr<FactoryType>) = 0;
+    /** The previous factory type is deleted. */
+    void setFactoryType (std::unique_ptr<FactoryType>);
+    FactoryType* getFactoryType() const noexcept    { return factoryType.get(); }
 
-    /** Never null once the chain is constructed. */
-    virtual FactoryType* getFactoryType() const = 0;
+protected:
+    /** The module is the base before this one: the handler knows it. */
+    Chain (std::unique_ptr<Handler>, std::unique_ptr<FactoryType>);
+
+private:
+    const std::unique_ptr<Handler> handler;
+    std::unique_ptr<FactoryType> factoryType;
 };
 
 } // namespace orva

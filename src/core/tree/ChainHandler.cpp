@@ -1,10 +1,31 @@
 #include "core/tree/ChainHandler.h"
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
+#include "core/factory/FactoryType.h"
 #include "core/tree/ScopedTreeChange.h"
 
 namespace orva
 {
+
+Chain::Chain (std::unique_ptr<Handler> h, std::unique_ptr<FactoryType> f) : handler (std::move (h)), factoryType (std::move (f)) {}
+Chain::~Chain() = default;
+
+void Chain::setFactoryType (std::unique_ptr<FactoryType> newFactory)
+{
+    factoryType = std::move (newFactory);
+}
+
+//==============================================================================
+/** A module's internal chains come first, then what its handler holds. */
+Processor* Chain::Handler::getProcessor (int index) const
+{
+    return juce::isPositiveAndBelow (index, getNumProcessors()) ? chain.getChildProcessor (chain.getNumInternalChains() + index) : nullptr;
+}
+
+int Chain::Handler::getNumProcessors() const
+{
+    return chain.getNumChildProcessors() - chain.getNumInternalChains();
+}
 
 void Chain::Handler::add (std::unique_ptr<Processor> newProcessor, Processor* siblingToInsertBefore)
 {

@@ -38,9 +38,9 @@ public:
         from the start. Every chain's destructor calls this with its own module. */
     void clearAsync (Processor* processorToTakeOffTree);
 
-    virtual Processor* getProcessor (int index) = 0;
-    const Processor* getProcessor (int index) const    { return const_cast<Handler*> (this)->getProcessor (index); }
-    virtual int getNumProcessors() const = 0;
+    /** None for an index that doesn't exist. */
+    Processor* getProcessor (int index) const;
+    int getNumProcessors() const;
 
     /** Only effect chains have an order to change. */
     virtual void moveProcessor (Processor*, int /*delta*/) {}

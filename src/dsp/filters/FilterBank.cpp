@@ -38,7 +38,6 @@ struct FilterBank::InternalBankBase
     virtual void process (int voiceIndex, FilterRenderData&) = 0;
     virtual void reset (int voiceIndex) = 0;
     virtual void reset() = 0;
-    virtual void clear() = 0;
 
     FilterShape::Function* const shape;
 };
@@ -56,7 +55,6 @@ public:
     void setQ (double q) override                   { for (auto& f : filters) f.setQ (q); }
     void setGain (double gain) override             { for (auto& f : filters) f.setGain (gain); }
     void reset() override                           { for (auto& f : filters) f.reset(); }
-    void clear() override                           { for (auto& f : filters) { f.reset(); f.clear(); } }
 
     void process (int voiceIndex, FilterRenderData& data) override      { getFilter (voiceIndex).processBlock (data); }
     void reset (int voiceIndex) override                                { getFilter (voiceIndex).reset(); }
@@ -226,13 +224,6 @@ void FilterBank::reset() noexcept
         bank->reset();
 }
 
-void FilterBank::clear() noexcept
-{
-    const juce::SpinLock::ScopedLockType sl (lock);
-
-    if (bank != nullptr)
-        bank->clear();
-}
 
 //==============================================================================
 void FilterBank::setDisplayVoice (int voiceIndex) noexcept

@@ -47,9 +47,6 @@ public:
     void resetVoice (int voiceIndex) noexcept;
     void reset() noexcept;
 
-    /** A reset that forgets what sounded also where that survives one. */
-    void clear() noexcept;
-
     /** Chooses the voice whose modulation the curve shows: -1 is the monophonic filter. */
     void setDisplayVoice (int voiceIndex) noexcept;
 

@@ -30,8 +30,7 @@ struct FilterRenderData
     - `update (settings)`, which computes the coefficients,
     - a `State` for each channel, and `process (state, input)`, which returns the output for one sample,
     - optionally `nextFrame()` for what moves on with every sample of all channels, `endGlide()` if that includes the coefficients,
-      and `clear()` for its own state,
-    - optionally `keepsState`: the channels' states survive a reset.
+      and `clear()` for its own state.
 */
 template <typename T>
 class MultiChannelFilter
@@ -84,8 +83,7 @@ public:
 
         framesUntilStep = 0;
 
-        if constexpr (! requires { T::keepsState; })
-            states.fill ({});
+        clear();
 
         if constexpr (requires (T& t) { t.clear(); })
             algorithm.clear();
@@ -101,7 +99,7 @@ public:
             algorithm.endGlide();
     }
 
-    /** Forgets what sounded, also where that survives a reset. */
+    /** Forgets what sounded, while glides go on. */
     void clear() noexcept    { states.fill ({}); }
 
     void processBlock (FilterRenderData& data) noexcept

@@ -11,7 +11,6 @@ struct PhaseAllpassSubType
     static juce::Identifier getStaticId() { static const juce::Identifier id ("allpass"); return id; }
 
     static constexpr FilterSubMode modes[] { { "All Pass", FilterShape::flat } };
-    static constexpr bool keepsState = true;
 
     struct State
     {

@@ -19,7 +19,6 @@ public:
     AnalyserEffect (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "Analyser"; }
-    juce::String getName() const override           { return "Analyser"; }
     juce::String getDescription() const override    { return "A audio analysis module"; }
 
     bool producesTail() const override              { return false; }

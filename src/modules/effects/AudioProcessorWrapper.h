@@ -21,7 +21,6 @@ public:
     ~AudioProcessorWrapper() override;
 
     juce::Identifier getType() const override       { return "AudioProcessorWrapper"; }
-    juce::String getName() const override           { return "Plugin Wrapper"; }
     juce::String getDescription() const override    { return "deprecated"; }
 
     /** Takes a stereo processor, or none. The name is saved. Not for the audio thread. */

@@ -21,7 +21,6 @@ public:
     ChorusEffect (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "Chorus"; }
-    juce::String getName() const override           { return "Chorus"; }
     juce::String getDescription() const override    { return "A simple chorus effect."; }
 
     bool producesTail() const override              { return false; }

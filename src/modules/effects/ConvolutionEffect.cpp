@@ -137,19 +137,6 @@ void ConvolutionEffect::attributeChanged (int index)
         loadingThread->request();
 }
 
-juce::ValueTree ConvolutionEffect::exportAsValueTree() const
-{
-    auto tree = MasterEffectProcessor::exportAsValueTree();
-    saveToValueTree (tree);
-    return tree;
-}
-
-void ConvolutionEffect::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    MasterEffectProcessor::restoreFromValueTree (tree);
-    AudioSampleProcessor::restoreFromValueTree (tree);
-}
-
 //==============================================================================
 // The impulse
 

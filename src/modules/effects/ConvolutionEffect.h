@@ -34,11 +34,8 @@ public:
     ~ConvolutionEffect() override;
 
     juce::Identifier getType() const override       { return "Convolution"; }
-    juce::String getName() const override           { return "Convolution Reverb"; }
     juce::String getDescription() const override    { return "A convolution reverb effect."; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
+    using MasterEffectProcessor::restoreFromValueTree;
 
     bool producesTail() const override              { return true; }
     std::optional<double> getLongestEcho() const override    { return impulseSeconds + juce::jlimit (0.0, 0.1, 0.001 * predelay); }

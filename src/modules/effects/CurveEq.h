@@ -28,7 +28,6 @@ public:
     ~CurveEq() override;
 
     juce::Identifier getType() const override       { return "CurveEq"; }
-    juce::String getName() const override           { return "Parametriq EQ"; }
     juce::String getDescription() const override    { return "A parametric EQ with a variable amount of filter bands."; }
     std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
 

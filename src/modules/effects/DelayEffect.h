@@ -29,7 +29,6 @@ public:
     ~DelayEffect() override;
 
     juce::Identifier getType() const override       { return "Delay"; }
-    juce::String getName() const override           { return "Delay"; }
     juce::String getDescription() const override    { return "A stereo delay effect"; }
 
     float getDefaultValue (int index) const override;

@@ -38,7 +38,6 @@ public:
     DynamicsEffect (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "Dynamics"; }
-    juce::String getName() const override           { return "Dynamics"; }
     juce::String getDescription() const override    { return "A general purpose dynamics processor based on chunkware's SimpleCompressor"; }
 
     bool producesTail() const override              { return false; }

@@ -21,7 +21,6 @@ public:
     GainCollector (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "GainCollector"; }
-    juce::String getName() const override           { return "Gain Collector"; }
     juce::String getDescription() const override    { return "deprecated"; }
 
     bool producesTail() const override              { return false; }

@@ -33,7 +33,6 @@ public:
     GainEffect (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "SimpleGain"; }
-    juce::String getName() const override           { return "Simple Gain"; }
     juce::String getDescription() const override    { return "A utility effect that allows smooth gain changes, static delays and panning."; }
 
     bool producesTail() const override              { return false; }

@@ -74,7 +74,6 @@ public:
     HarmonicFilter (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "HarmonicFilter"; }
-    juce::String getName() const override           { return "Harmonic Filter"; }
     juce::String getDescription() const override    { return "A set of tuned hi-resonant peak filters that are set to the root frequency and harmonics of each note"; }
 
     juce::ValueTree exportAsValueTree() const override;
@@ -105,7 +104,6 @@ public:
     HarmonicMonophonicFilter (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "HarmonicFilterMono"; }
-    juce::String getName() const override           { return "Harmonic Filter Monophonic"; }
     juce::String getDescription() const override    { return "A set of tuned hi-resonant peak filters that are set to the root frequency and harmonics of the last played note"; }
 
     juce::ValueTree exportAsValueTree() const override;

@@ -12,7 +12,6 @@ class MdaEffectWrapper : public MasterEffectProcessor
 {
 public:
     juce::Identifier getType() const override       { return effect->getEffectName(); }
-    juce::String getName() const override           { return effect->getEffectName(); }
     juce::String getDescription() const override    { return "deprecated"; }
 
     bool producesTail() const override              { return false; }

@@ -26,7 +26,6 @@ public:
     PhaseFX (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "PhaseFX"; }
-    juce::String getName() const override           { return "Phase FX"; }
     juce::String getDescription() const override    { return "A general purpose phase effect used for phasers."; }
 
     bool producesTail() const override              { return false; }

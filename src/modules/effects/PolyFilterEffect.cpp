@@ -90,7 +90,7 @@ void PolyFilterEffect::takeMode() noexcept
     for (auto* filters : { &voiceFilters, &sumFilter })
     {
         filters->takeNewMode();
-        filters->clear();
+        filters->reset();
     }
 
     modeFade.jumpTo (1.0f);

@@ -33,7 +33,6 @@ public:
     PolyFilterEffect (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "PolyphonicFilter"; }
-    juce::String getName() const override           { return "Filter"; }
     juce::String getDescription() const override    { return "The filter module of ORVA."; }
 
     bool producesTail() const override              { return false; }

@@ -14,7 +14,7 @@ const Attribute PolyshapeFX::attributes[]
 
 PolyshapeFX::PolyshapeFX (MainController* controller, const juce::String& id, int numVoices)
     : VoiceEffectProcessor (controller, id, numVoices),
-      LookupTableProcessor (controller),
+      LookupTableProcessor (controller, { "Curve", "AsymetricalCurve" }),
       curve (shapers.add<PolytableShaper> (Curve, "Curve")),
       asymetricalCurve (shapers.add<PolytableAsymetricalShaper> (AsymetricalCurve, "Asymetrical Curve")),
       offsetFilters (numVoices),
@@ -48,21 +48,6 @@ PolyshapeFX::PolyshapeFX (MainController* controller, const juce::String& id, in
 Table* PolyshapeFX::getTable (int index) const
 {
     return index == 0 ? static_cast<Table*> (&curve.getTable()) : &asymetricalCurve.getTable();
-}
-
-juce::ValueTree PolyshapeFX::exportAsValueTree() const
-{
-    auto tree = VoiceEffectProcessor::exportAsValueTree();
-    tree.setProperty ("Curve", curve.getTable().exportData(), nullptr);
-    tree.setProperty ("AsymetricalCurve", asymetricalCurve.getTable().exportData(), nullptr);
-    return tree;
-}
-
-void PolyshapeFX::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    curve.getTable().restoreData (tree["Curve"].toString());
-    asymetricalCurve.getTable().restoreData (tree["AsymetricalCurve"].toString());
-    VoiceEffectProcessor::restoreFromValueTree (tree);
 }
 
 WaveformBroadcaster::WaveformValues PolyshapeFX::getWaveformTableValues (int)
@@ -108,7 +93,7 @@ void PolyshapeFX::endRest()
 
 void PolyshapeFX::clearTail()
 {
-    offsetFilters.clear();
+    offsetFilters.reset();
     settleVoices();
 }
 

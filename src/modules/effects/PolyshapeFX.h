@@ -49,11 +49,7 @@ public:
     PolyshapeFX (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "PolyshapeFX"; }
-    juce::String getName() const override           { return "Polyshape FX"; }
     juce::String getDescription() const override    { return "A polyphonic wave shaper."; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return false; }
     void clearTail() override;

@@ -14,7 +14,6 @@ public:
     RouteEffect (MainController* controller, const juce::String& id) : MasterEffectProcessor (controller, id)    { modChains.finalise(); }
 
     juce::Identifier getType() const override       { return "RouteFX"; }
-    juce::String getName() const override           { return "Routing Matrix"; }
     juce::String getDescription() const override    { return "A signal chain tool that allows to duplicate and send the signal to other channels to build AUX signal paths."; }
 
     bool producesTail() const override              { return false; }

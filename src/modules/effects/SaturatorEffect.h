@@ -20,7 +20,6 @@ public:
     SaturatorEffect (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "Saturator"; }
-    juce::String getName() const override           { return "Saturator"; }
     juce::String getDescription() const override    { return "deprecated"; }
 
     bool producesTail() const override              { return false; }

@@ -42,7 +42,7 @@ const Attribute ShapeFX::attributes[]
 
 ShapeFX::ShapeFX (MainController* controller, const juce::String& id)
     : MasterEffectProcessor (controller, id),
-      LookupTableProcessor (controller),
+      LookupTableProcessor (controller, { "Curve" }),
       curve (shapers.add<TableShaper> (Curve, "Curve")),
       saturator (shapers.add<InternalSaturator> (Saturate, "Saturate"))
 {
@@ -67,19 +67,6 @@ ShapeFX::ShapeFX (MainController* controller, const juce::String& id)
 }
 
 ShapeFX::~ShapeFX() = default;
-
-juce::ValueTree ShapeFX::exportAsValueTree() const
-{
-    auto tree = MasterEffectProcessor::exportAsValueTree();
-    tree.setProperty ("Curve", curve.getTable().exportData(), nullptr);
-    return tree;
-}
-
-void ShapeFX::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    curve.getTable().restoreData (tree["Curve"].toString());
-    MasterEffectProcessor::restoreFromValueTree (tree);
-}
 
 //==============================================================================
 /** The saturator has no gain of its own: the louder its input, the harder it gets. */

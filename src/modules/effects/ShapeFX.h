@@ -57,11 +57,7 @@ public:
     ~ShapeFX() override;
 
     juce::Identifier getType() const override       { return "ShapeFX"; }
-    juce::String getName() const override           { return "Shape FX"; }
     juce::String getDescription() const override    { return "A general purpose waveshaper effect. "; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     bool producesTail() const override              { return false; }
     void clearTail() override;

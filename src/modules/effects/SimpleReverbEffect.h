@@ -22,7 +22,6 @@ public:
     SimpleReverbEffect (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "SimpleReverb"; }
-    juce::String getName() const override           { return "Simple Reverb"; }
     juce::String getDescription() const override    { return "a algorithmic reverb based on Freeverb."; }
 
     bool producesTail() const override              { return true; }

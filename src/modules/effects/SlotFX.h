@@ -14,7 +14,6 @@ public:
     EmptyFX (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "EmptyFX"; }
-    juce::String getName() const override           { return "Empty"; }
     juce::String getDescription() const override    { return "A simple effect that does nothing."; }
 
     bool producesTail() const override                                  { return false; }
@@ -33,7 +32,6 @@ public:
     ~SlotFX() override;
 
     juce::Identifier getType() const override       { return "SlotFX"; }
-    juce::String getName() const override           { return "Effect Slot"; }
     juce::String getDescription() const override    { return "A placeholder for another effect that can be swapped dynamically."; }
 
     /** Refuses effects that need voices, and slots. */
@@ -54,8 +52,7 @@ public:
     // All else goes on to the effect in the slot.
 
     int getNumChildProcessors() const override                          { return hosted != nullptr ? 1 : 0; }
-    Processor* getChildProcessor (int) override                         { return hosted.get(); }
-    const Processor* getChildProcessor (int) const override             { return hosted.get(); }
+    Processor* getChildProcessor (int) const override                   { return hosted.get(); }
 
     juce::ValueTree exportAsValueTree() const override;
 
@@ -73,7 +70,7 @@ public:
     void processStereo (juce::AudioBuffer<float>&, int, int) override   {}
 
     void handleEvent (const OrvaEvent& event) override                  { hosted->handleEvent (event); }
-    void startMonoVoice() override                                      { hosted->startMonoVoice(); }
+    void startMonoVoice (bool isFirst) override                         { hosted->startMonoVoice (isFirst); }
     void stopMonoVoice() override                                       { hosted->stopMonoVoice(); }
     void resetMonoVoice() override                                      { hosted->resetMonoVoice(); }
 

@@ -24,7 +24,6 @@ public:
     StereoEffect (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "StereoFX"; }
-    juce::String getName() const override           { return "Stereo FX"; }
     juce::String getDescription() const override    { return "A polyphonic stereo panner."; }
 
     bool producesTail() const override              { return false; }

@@ -49,7 +49,6 @@ public:
     ~MidiPlayer() override;
 
     juce::Identifier getType() const override       { return "MidiPlayer"; }
-    juce::String getName() const override           { return "MIDI Player"; }
     juce::String getDescription() const override    { return "A player for MIDI sequences."; }
 
     juce::ValueTree exportAsValueTree() const override;

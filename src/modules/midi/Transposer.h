@@ -17,7 +17,6 @@ public:
     Transposer (MainController*, const juce::String& id);
 
     juce::Identifier getType() const override       { return "Transposer"; }
-    juce::String getName() const override           { return "Transposer"; }
     juce::String getDescription() const override    { return "Transposes all midi note messages by the specified amount."; }
 
     void processEvent (OrvaEvent&) override;

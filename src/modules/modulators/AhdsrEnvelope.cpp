@@ -53,7 +53,7 @@ void AhdsrEnvelope::handleOrvaEvent (const OrvaEvent& event)
     modChains.handleEvent (event);
 
     // The shared state ends with the last key, not with the voices.
-    if (isMonophonic() && (event.isNoteOnOrOff() || event.releasesAllKeys()) && getNumHeldKeys() == 0)
+    if (isMonophonic() && getNumHeldKeys() == 0)
         getEnvelopeState (0).state = State::Release;
 }
 

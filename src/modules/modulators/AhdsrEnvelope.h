@@ -38,7 +38,6 @@ public:
     AhdsrEnvelope (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override       { return "AHDSR"; }
-    juce::String getName() const override           { return "AHDSR Envelope"; }
     juce::String getDescription() const override    { return "A envelope modulator with five states"; }
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;

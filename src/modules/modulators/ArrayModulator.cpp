@@ -5,7 +5,7 @@ namespace orva
 {
 
 ArrayModulator::ArrayModulator (MainController* controller, const juce::String& id, int voices, Mode m)
-    : Modulation (m), VoiceStartModulator (controller, id, voices, m), values (&controller->getControlUndoManager(), &controller->getUIUpdater())
+    : Modulation (m), VoiceStartModulator (controller, id, voices, m), SliderPackProcessor ("SliderPackData"), values (&controller->getControlUndoManager(), &controller->getUIUpdater())
 {
     values.setRange (0.0, 1.0, 0.001);
     values.setNumSliders (128);
@@ -15,19 +15,6 @@ void ArrayModulator::setInternalAttribute (int index, float value)
 {
     if (std::isfinite (value))
         values.setValue (index, value, juce::sendNotification);
-}
-
-juce::ValueTree ArrayModulator::exportAsValueTree() const
-{
-    auto tree = VoiceStartModulator::exportAsValueTree();
-    tree.setProperty ("SliderPackData", values.toBase64(), nullptr);
-    return tree;
-}
-
-void ArrayModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    VoiceStartModulator::restoreFromValueTree (tree);
-    values.fromBase64 (tree["SliderPackData"]);
 }
 
 float ArrayModulator::calculateVoiceStartValue (const OrvaEvent& event)

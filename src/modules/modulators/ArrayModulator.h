@@ -14,15 +14,11 @@ public:
     ArrayModulator (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override       { return "ArrayModulator"; }
-    juce::String getName() const override           { return "Array Modulator"; }
     juce::String getDescription() const override    { return "Creates a modulation signal from an array (note-number based)."; }
 
     /** Attribute i is the value of key i. */
     float getAttribute (int index) const override                  { return values.getValue (index); }
     void setInternalAttribute (int index, float value) override;
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     float calculateVoiceStartValue (const OrvaEvent&) override;
 

@@ -30,19 +30,6 @@ AudioFileEnvelope::AudioFileEnvelope (MainController* controller, const juce::St
     smoother.reset (1.0f);
 }
 
-juce::ValueTree AudioFileEnvelope::exportAsValueTree() const
-{
-    auto tree = TimeVariantModulator::exportAsValueTree();
-    saveToValueTree (tree);
-    return tree;
-}
-
-void AudioFileEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    TimeVariantModulator::restoreFromValueTree (tree);
-    AudioSampleProcessor::restoreFromValueTree (tree);
-}
-
 //==============================================================================
 void AudioFileEnvelope::sampleRangeChanged()
 {

@@ -42,11 +42,8 @@ public:
     AudioFileEnvelope (MainController*, const juce::String& id, Modulation::Mode);
 
     juce::Identifier getType() const override       { return "AudioFileEnvelope"; }
-    juce::String getName() const override           { return "Audio File Envelope"; }
     juce::String getDescription() const override    { return "deprecated"; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
+    using TimeVariantModulator::restoreFromValueTree;
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void handleOrvaEvent (const OrvaEvent&) override;

@@ -11,24 +11,11 @@ const Attribute CCDucker::attributes[]
 };
 
 CCDucker::CCDucker (MainController* controller, const juce::String& id, Mode m)
-    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller)
+    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller, { "DuckingTable" })
 {
     addAttributes (attributes, 0.0f);
     table.fillLookUpTable();
     smoother.reset (1.0f);
-}
-
-juce::ValueTree CCDucker::exportAsValueTree() const
-{
-    auto tree = TimeVariantModulator::exportAsValueTree();
-    tree.setProperty ("DuckingTable", table.exportData(), nullptr);
-    return tree;
-}
-
-void CCDucker::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    TimeVariantModulator::restoreFromValueTree (tree);
-    table.restoreData (tree["DuckingTable"]);
 }
 
 //==============================================================================

@@ -24,11 +24,7 @@ public:
     CCDucker (MainController*, const juce::String& id, Mode);
 
     juce::Identifier getType() const override       { return "CCDucker"; }
-    juce::String getName() const override           { return "CC Ducker"; }
     juce::String getDescription() const override    { return "deprecated"; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void handleOrvaEvent (const OrvaEvent&) override;

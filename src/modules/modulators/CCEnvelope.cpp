@@ -19,7 +19,7 @@ const Attribute CCEnvelope::attributes[]
 };
 
 CCEnvelope::CCEnvelope (MainController* controller, const juce::String& id, int voices, Mode m)
-    : Modulation (m), EnvelopeModulator (controller, id, voices, m), LookupTableProcessor (controller)
+    : Modulation (m), EnvelopeModulator (controller, id, voices, m), LookupTableProcessor (controller, { "ControllerTableData" })
 {
     addAttributes (attributes);
 
@@ -46,21 +46,9 @@ void CCEnvelope::attributeChanged (int index)
         setInputValue (std::trunc (defaultValue) / 127.0f);
 }
 
-juce::ValueTree CCEnvelope::exportAsValueTree() const
-{
-    auto tree = EnvelopeModulator::exportAsValueTree();
-
-    // A curve that was drawn is kept while it is switched off.
-    if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
-        tree.setProperty ("ControllerTableData", curve, nullptr);
-
-    return tree;
-}
-
 void CCEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
 {
     EnvelopeModulator::restoreFromValueTree (tree);
-    table.restoreData (tree["ControllerTableData"]);
     startsAnew = true;
 }
 

@@ -30,13 +30,11 @@ public:
     CCEnvelope (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override       { return "CCEnvelope"; }
-    juce::String getName() const override           { return "Midi CC Attack Envelope"; }
     juce::String getDescription() const override    { return "deprecated"; }
 
     /** It has no monophonic mode. */
     void setInternalAttribute (int index, float value) override;
 
-    juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
@@ -73,6 +71,7 @@ private:
     std::unique_ptr<ModulatorState> createSubclassedState (int voiceIndex) const override    { return std::make_unique<CCEnvelopeState> (voiceIndex); }
     CCEnvelopeState& getEnvelopeState (int voiceIndex) const noexcept    { return static_cast<CCEnvelopeState&> (getState (voiceIndex)); }
 
+    bool isTableInUse() const override    { return useTable; }
     void attributeChanged (int index) override;
     void setInputValue (float) noexcept;
     float getTarget() const noexcept;

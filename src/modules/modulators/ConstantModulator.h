@@ -16,7 +16,6 @@ public:
     }
 
     juce::Identifier getType() const override       { return "Constant"; }
-    juce::String getName() const override           { return "Constant"; }
     juce::String getDescription() const override    { return "creates a constant modulation signal (1.0)."; }
 
     float calculateVoiceStartValue (const OrvaEvent&) override    { return getMode() == GainMode ? 0.0f : 1.0f; }

@@ -28,7 +28,6 @@ public:
     ControlModulator (MainController*, const juce::String& id, Mode);
 
     juce::Identifier getType() const override       { return "MidiController"; }
-    juce::String getName() const override           { return "Midi Controller"; }
     juce::String getDescription() const override    { return "Creates a modulation signal from MIDI-CC messages."; }
 
     void handleOrvaEvent (const OrvaEvent&) override;

@@ -7,9 +7,9 @@
 namespace orva
 {
 
-static const juce::Identifier tableDataId ("TableData"), connectionId ("Connection");
+static const juce::Identifier connectionId ("Connection");
 
-GlobalModulator::GlobalModulator (Modulator& m) : LookupTableProcessor (m.getMainController()), module (m)
+GlobalModulator::GlobalModulator (Modulator& m) : LookupTableProcessor (m.getMainController(), { "TableData" }), module (m)
 {
     table.fillLookUpTable();
 
@@ -88,15 +88,12 @@ LookupTableProcessor::Converter GlobalModulator::createValueTextConverter() cons
 
 void GlobalModulator::saveToValueTree (juce::ValueTree& tree) const
 {
-    tree.setProperty (tableDataId, table.exportData(), nullptr);
-
     const auto isConnected = connectedContainer != nullptr && getTargetModulator() != nullptr;
     tree.setProperty (connectionId, isConnected ? connectedContainer->getId() + ":" + targetModulator->getId() : juce::String(), nullptr);
 }
 
 void GlobalModulator::loadFromValueTree (const juce::ValueTree& tree)
 {
-    table.restoreData (tree[tableDataId]);
     awaitedConnection = tree[connectionId];
     connectAwaited();
 }

@@ -56,7 +56,6 @@ protected:
                                                                  [] (auto& m, float value) { m.inverted = value > 0.5f; }) }
     };
 
-    /** Table and connection. The attributes are saved before them. */
     void saveToValueTree (juce::ValueTree&) const;
     void loadFromValueTree (const juce::ValueTree&);
 

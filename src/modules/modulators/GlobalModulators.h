@@ -41,7 +41,6 @@ public:
     GlobalVoiceStartModulator (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override           { return "GlobalVoiceStartModulator"; }
-    juce::String getName() const override               { return "Global Voice Start Modulator"; }
     juce::String getDescription() const override        { return "A modulator that connects to a global VoiceStartModulator (eg. Velocity)."; }
     ModulatorType getModulatorType() const override     { return VoiceStart; }
 
@@ -55,7 +54,6 @@ public:
     GlobalStaticTimeVariantModulator (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override           { return "GlobalStaticTimeVariantModulator"; }
-    juce::String getName() const override               { return "Global Static Time Variant Modulator"; }
     juce::String getDescription() const override        { return "A voice start modulator that connects to a global TimeVariantModulator (eg. LFO)."; }
     ModulatorType getModulatorType() const override     { return StaticTimeVariant; }
 
@@ -69,7 +67,6 @@ public:
     GlobalTimeVariantModulator (MainController*, const juce::String& id, Mode);
 
     juce::Identifier getType() const override           { return "GlobalTimeVariantModulator"; }
-    juce::String getName() const override               { return "Global Time Variant Modulator"; }
     juce::String getDescription() const override        { return "A modulator that connects to a global TimeVariantModulator (eg. LFO)."; }
     ModulatorType getModulatorType() const override     { return TimeVariant; }
 

@@ -26,7 +26,6 @@ public:
     KeyModulator (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override       { return "KeyNumber"; }
-    juce::String getName() const override           { return "Notenumber Modulator"; }
     juce::String getDescription() const override    { return "Creates a modulation value based on the note-number."; }
 
     juce::ValueTree exportAsValueTree() const override;

@@ -42,7 +42,8 @@ const Attribute LfoModulator::attributes[]
 LfoModulator::LfoModulator (MainController* controller, const juce::String& id, Mode m)
     : Modulation (m),
       TimeVariantModulator (controller, id, m),
-      LookupTableProcessor (controller),
+      LookupTableProcessor (controller, { "CustomWaveform" }),
+      SliderPackProcessor ("StepData"),
       steps (&controller->getControlUndoManager(), &controller->getUIUpdater())
 {
     addAttributes (attributes);
@@ -106,21 +107,6 @@ void LfoModulator::setBypassed (bool shouldBeBypassed, juce::NotificationType no
 {
     TimeVariantModulator::setBypassed (shouldBeBypassed, notification);
     heldKeys.clear();
-}
-
-juce::ValueTree LfoModulator::exportAsValueTree() const
-{
-    auto tree = TimeVariantModulator::exportAsValueTree();
-    tree.setProperty ("CustomWaveform", customTable.exportData(), nullptr);
-    tree.setProperty ("StepData", steps.toBase64(), nullptr);
-    return tree;
-}
-
-void LfoModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    TimeVariantModulator::restoreFromValueTree (tree);
-    customTable.restoreData (tree["CustomWaveform"]);
-    steps.fromBase64 (tree["StepData"]);
 }
 
 WaveformBroadcaster::WaveformValues LfoModulator::getWaveformTableValues (int)

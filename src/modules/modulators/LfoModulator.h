@@ -56,14 +56,10 @@ public:
     ~LfoModulator() override;
 
     juce::Identifier getType() const override       { return "LFO"; }
-    juce::String getName() const override           { return "LFO Modulator"; }
     juce::String getDescription() const override    { return "A LFO Modulator modulates the signal with a low frequency"; }
 
     float getDefaultValue (int index) const override;
     void setBypassed (bool shouldBeBypassed, juce::NotificationType) override;
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
-
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void handleOrvaEvent (const OrvaEvent&) override;
     void calculateBlock (int startValue, int numValues) override;

@@ -20,7 +20,7 @@ const Attribute MPEModulator::attributes[]
 };
 
 MPEModulator::MPEModulator (MainController* controller, const juce::String& id, int voices, Mode m)
-    : Modulation (m), EnvelopeModulator (controller, id, voices, m), LookupTableProcessor (controller), gesture (m == GainMode ? Press : Glide)
+    : Modulation (m), EnvelopeModulator (controller, id, voices, m), LookupTableProcessor (controller, { "Table" }), gesture (m == GainMode ? Press : Glide)
 {
     addAttributes (attributes);
     createStates();
@@ -97,19 +97,6 @@ void MPEModulator::resetToDefaultSettings()
     table.reset();
     sendTableIndexChangeMessage (false, &table, 0.0f);
     sendChangeMessage();
-}
-
-juce::ValueTree MPEModulator::exportAsValueTree() const
-{
-    auto tree = EnvelopeModulator::exportAsValueTree();
-    tree.setProperty ("Table", table.exportData(), nullptr);
-    return tree;
-}
-
-void MPEModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    EnvelopeModulator::restoreFromValueTree (tree);
-    table.restoreData (tree["Table"]);
 }
 
 //==============================================================================

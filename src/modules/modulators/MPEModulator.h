@@ -38,13 +38,9 @@ public:
     ~MPEModulator() override;
 
     juce::Identifier getType() const override       { return "MPEModulator"; }
-    juce::String getName() const override           { return "MPE Modulator"; }
     juce::String getDescription() const override    { return "A modulator that uses MPE messages to create a polyphonic modulation signal."; }
 
     float getDefaultValue (int index) const override;
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     void handleOrvaEvent (const OrvaEvent&) override;

@@ -22,7 +22,6 @@ public:
     MacroModulator (MainController*, const juce::String& id, Mode);
 
     juce::Identifier getType() const override       { return "MacroModulator"; }
-    juce::String getName() const override           { return "Macro Control Modulator"; }
     juce::String getDescription() const override    { return "A Modulator that enhances the macro control system."; }
 
     void handleOrvaEvent (const OrvaEvent&) override    {}

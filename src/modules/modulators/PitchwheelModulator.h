@@ -19,7 +19,6 @@ public:
     PitchwheelModulator (MainController*, const juce::String& id, Mode);
 
     juce::Identifier getType() const override       { return "PitchWheel"; }
-    juce::String getName() const override           { return "Pitch Wheel Modulator"; }
     juce::String getDescription() const override    { return "Creates a monophonic modulation signal from the pitch-wheel"; }
 
     void handleOrvaEvent (const OrvaEvent&) override;

@@ -9,27 +9,10 @@ const Attribute RandomModulator::attributes[]
 };
 
 RandomModulator::RandomModulator (MainController* controller, const juce::String& id, int voices, Mode m)
-    : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller)
+    : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller, { "RandomTableData" })
 {
     addAttributes (attributes);
     table.fillLookUpTable();
-}
-
-juce::ValueTree RandomModulator::exportAsValueTree() const
-{
-    auto tree = VoiceStartModulator::exportAsValueTree();
-
-    // A curve that was drawn is kept while it is switched off.
-    if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
-        tree.setProperty ("RandomTableData", curve, nullptr);
-
-    return tree;
-}
-
-void RandomModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    VoiceStartModulator::restoreFromValueTree (tree);
-    table.restoreData (tree["RandomTableData"]);
 }
 
 float RandomModulator::calculateVoiceStartValue (const OrvaEvent&)

@@ -19,11 +19,7 @@ public:
     RandomModulator (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override       { return "Random"; }
-    juce::String getName() const override           { return "Random Modulator"; }
     juce::String getDescription() const override    { return "Creates a random modulation value at voice start."; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     float calculateVoiceStartValue (const OrvaEvent&) override;
 
@@ -31,6 +27,8 @@ public:
 
 private:
     static const Attribute attributes[];
+
+    bool isTableInUse() const override              { return useTable; }
 
     mutable MidiTable table;
     Relaxed<bool> useTable { false };

@@ -19,7 +19,6 @@ public:
     SimpleEnvelope (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override       { return "SimpleEnvelope"; }
-    juce::String getName() const override           { return "Simple Envelope"; }
     juce::String getDescription() const override    { return "The most simple envelope (only attack and release)."; }
 
     void handleOrvaEvent (const OrvaEvent&) override;

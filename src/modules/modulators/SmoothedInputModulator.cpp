@@ -4,25 +4,13 @@ namespace orva
 {
 
 SmoothedInputModulator::SmoothedInputModulator (MainController* controller, const juce::String& id, Mode m, const char* tableName, float firstInput)
-    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller), inputValue (firstInput), tableId (tableName)
+    : Modulation (m), TimeVariantModulator (controller, id, m), LookupTableProcessor (controller, { tableName }), inputValue (firstInput)
 {
-}
-
-juce::ValueTree SmoothedInputModulator::exportAsValueTree() const
-{
-    auto tree = TimeVariantModulator::exportAsValueTree();
-
-    // A curve that was drawn is kept while it is switched off.
-    if (const auto curve = getTable (0)->exportData(); useTable || curve.isNotEmpty())
-        tree.setProperty (tableId, curve, nullptr);
-
-    return tree;
 }
 
 void SmoothedInputModulator::restoreFromValueTree (const juce::ValueTree& tree)
 {
     TimeVariantModulator::restoreFromValueTree (tree);
-    getTable (0)->restoreData (tree[tableId]);
     startsAnew = true;
 }
 

@@ -14,7 +14,6 @@ class SmoothedInputModulator : public TimeVariantModulator,
                                public LookupTableProcessor
 {
 public:
-    juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
@@ -31,7 +30,8 @@ protected:
     Relaxed<float> inputValue;
 
 private:
-    const juce::Identifier tableId;
+    bool isTableInUse() const override    { return useTable; }
+
     std::atomic<bool> startsAnew { true };      // then there is nothing to glide from
 
     // Audio thread

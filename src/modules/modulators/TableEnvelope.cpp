@@ -11,7 +11,7 @@ const Attribute TableEnvelope::attributes[]
 };
 
 TableEnvelope::TableEnvelope (MainController* controller, const juce::String& id, int voices, Mode m, float attack, float release)
-    : Modulation (m), EnvelopeModulator (controller, id, voices, m), LookupTableProcessor (controller), attackTime (attack), releaseTime (release)
+    : Modulation (m), EnvelopeModulator (controller, id, voices, m), LookupTableProcessor (controller, { "AttackTableData", "ReleaseTableData" }), attackTime (attack), releaseTime (release)
 {
     addAttributes (attributes);
 
@@ -39,21 +39,6 @@ TableEnvelope::TableEnvelope (MainController* controller, const juce::String& id
     releaseTable.setGraphPoints ({ Table::GraphPoint { 0.0f, 1.0f, 0.5f }, Table::GraphPoint { 1.0f, 0.0f, 0.5f } });
     attackTable.fillLookUpTable();
     releaseTable.fillLookUpTable();
-}
-
-juce::ValueTree TableEnvelope::exportAsValueTree() const
-{
-    auto tree = EnvelopeModulator::exportAsValueTree();
-    tree.setProperty ("AttackTableData", attackTable.exportData(), nullptr);
-    tree.setProperty ("ReleaseTableData", releaseTable.exportData(), nullptr);
-    return tree;
-}
-
-void TableEnvelope::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    EnvelopeModulator::restoreFromValueTree (tree);
-    attackTable.restoreData (tree["AttackTableData"]);
-    releaseTable.restoreData (tree["ReleaseTableData"]);
 }
 
 //==============================================================================

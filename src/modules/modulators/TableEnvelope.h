@@ -20,11 +20,7 @@ public:
     TableEnvelope (MainController*, const juce::String& id, int numVoices, Mode, float attackTime = 20.0f, float releaseTime = 20.0f);
 
     juce::Identifier getType() const override       { return "TableEnvelope"; }
-    juce::String getName() const override           { return "Table Envelope"; }
     juce::String getDescription() const override    { return "A Envelope that uses two Tables for the attack and release time."; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     void handleOrvaEvent (const OrvaEvent&) override;
     float startVoice (int voiceIndex) override;

@@ -12,28 +12,11 @@ const Attribute VelocityModulator::attributes[]
 };
 
 VelocityModulator::VelocityModulator (MainController* controller, const juce::String& id, int voices, Mode m)
-    : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller)
+    : Modulation (m), VoiceStartModulator (controller, id, voices, m), LookupTableProcessor (controller, { "VelocityTableData" })
 {
     addAttributes (attributes, 0.0f);
     table.xConverter = valueToMidiText;
     table.fillLookUpTable();
-}
-
-juce::ValueTree VelocityModulator::exportAsValueTree() const
-{
-    auto tree = VoiceStartModulator::exportAsValueTree();
-
-    // A curve that was drawn is kept while it is switched off.
-    if (const auto curve = table.exportData(); useTable || curve.isNotEmpty())
-        tree.setProperty ("VelocityTableData", curve, nullptr);
-
-    return tree;
-}
-
-void VelocityModulator::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    VoiceStartModulator::restoreFromValueTree (tree);
-    table.restoreData (tree["VelocityTableData"]);
 }
 
 float VelocityModulator::calculateVoiceStartValue (const OrvaEvent& event)

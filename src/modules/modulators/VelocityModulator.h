@@ -21,11 +21,7 @@ public:
     VelocityModulator (MainController*, const juce::String& id, int numVoices, Mode);
 
     juce::Identifier getType() const override       { return "Velocity"; }
-    juce::String getName() const override           { return "Velocity Modulator"; }
     juce::String getDescription() const override    { return "Creates a modulation value from the velocity of a incoming message."; }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     float calculateVoiceStartValue (const OrvaEvent&) override;
 
@@ -33,6 +29,8 @@ public:
 
 private:
     static const Attribute attributes[];
+
+    bool isTableInUse() const override              { return useTable; }
 
     mutable MidiTable table;
     Relaxed<bool> inverted { false }, useTable { false }, decibelMode { false };

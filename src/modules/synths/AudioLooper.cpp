@@ -285,20 +285,6 @@ std::unique_ptr<ProcessorDocumentation> AudioLooper::createDocumentation() const
     return std::make_unique<Documentation>();
 }
 
-juce::ValueTree AudioLooper::exportAsValueTree() const
-{
-    auto tree = ModulatorSynth::exportAsValueTree();
-    saveToValueTree (tree);
-    return tree;
-}
-
-/** The file comes first: its loop and its root note don't count here. */
-void AudioLooper::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    AudioSampleProcessor::restoreFromValueTree (tree);
-    ModulatorSynth::restoreFromValueTree (tree);
-}
-
 //==============================================================================
 void AudioLooper::attributeChanged (int index)
 {

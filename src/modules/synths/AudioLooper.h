@@ -43,12 +43,9 @@ public:
     ~AudioLooper() override;
 
     juce::Identifier getType() const override       { return "AudioLooper"; }
-    juce::String getName() const override           { return "Audio Loop Player"; }
     juce::String getDescription() const override    { return "Plays a single audio sample."; }
+    using ModulatorSynth::restoreFromValueTree;
     std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     const juce::CriticalSection& getAudioFileLock() const override    { return fileLock; }
 

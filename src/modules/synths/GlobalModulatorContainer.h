@@ -57,7 +57,6 @@ public:
     ~GlobalModulatorContainer() override;
 
     juce::Identifier getType() const override       { return "GlobalModulatorContainer"; }
-    juce::String getName() const override           { return "Global Modulator Container"; }
     juce::String getDescription() const override    { return "A container that processes Modulator instances that can be used at different locations."; }
 
     /** None for a module that isn't a modulator of the container. Not on the audio thread. */

@@ -13,7 +13,6 @@ public:
     MacroModulationSource (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "MacroModulationSource"; }
-    juce::String getName() const override           { return "Macro Modulation Source"; }
     juce::String getDescription() const override    { return "A container that processes Modulator instances that can be used as modulation sources for the macro control system"; }
 
     int countActiveVoices() const override          { return 0; }

@@ -43,9 +43,75 @@ const Attribute ModulatorSynthGroup::attributes[]
         .described ("Kill second voices", "kills the second voices")
 };
 
+class ModulatorSynthGroup::ModulatorSynthGroupHandler : public Chain::Handler
+{
+public:
+    explicit ModulatorSynthGroupHandler (ModulatorSynthGroup& g) : Handler (g), group (g) {}
+
+private:
+    /** The group renders the child's voices, so that effects of its own would never run. */
+    void prepareChild (Processor& child) override
+    {
+        auto& synth = dynamic_cast<ModulatorSynth&> (child);
+
+        if (synth.getEffectChain().getNumChildProcessors() > 0)
+        {
+            synth.getEffectChain().getHandler()->clear();
+            synth.setEditorState (EffectChainShown, false);
+        }
+
+        synth.setGroup (&group);
+
+        if (auto* sampler = dynamic_cast<SamplerModule*> (&child))
+            sampler->setVoiceAmount (group.voices.size());
+
+        synth.setChainDisabled (MidiProcessorIndex, true);
+        synth.setChainDisabled (EffectChain, true);
+        synth.getGainRecord().includeMonoValues = true;
+    }
+
+    std::optional<Question> findQuestion (const Processor& child) const override
+    {
+        const auto& synth = dynamic_cast<const ModulatorSynth&> (child);
+
+        if (synth.getEffectChain().getNumChildProcessors() > 0)
+            return Question { "Effects detected", "Synths that are added to a SynthGroup are not allowed to have effects.\n Press OK to create the synth with all effects removed" };
+
+        if (dynamic_cast<const SamplerModule*> (&child) != nullptr && synth.Synthesiser::getNumVoices() != group.voices.size())
+            return Question { "Different Voice Amount detected", "StreamingSamplers that are added to a SynthGroup must have the same voice number as the SynthGroup\n Press OK to resize the voice amount." };
+
+        return {};
+    }
+
+    /** New ones always come last. */
+    void insertChild (std::unique_ptr<Processor> child, Processor*) override
+    {
+        group.children.emplace_back (dynamic_cast<ModulatorSynth*> (child.release()));
+    }
+
+    std::unique_ptr<Processor> takeChild (Processor& child) override
+    {
+        auto taken = takeFrom (group.children, child);
+
+        if (taken != nullptr)
+        {
+            for (int i = 0; i < group.voices.size(); ++i)
+                group.getGroupVoice (i).resetVoicesOf (*taken);
+
+            taken->getActiveVoices().removeEnded();
+            taken->setGroup (nullptr);
+        }
+
+        return taken;
+    }
+
+    ModulatorSynthGroup& group;
+};
+
+//==============================================================================
 ModulatorSynthGroup::ModulatorSynthGroup (MainController* controller, const juce::String& id, int numVoices)
     : ModulatorSynth (controller, id, numVoices),
-      factoryType (std::make_unique<ModulatorSynthChainFactoryType> (numVoices, this)),
+      Chain (std::make_unique<ModulatorSynthGroupHandler> (*this), std::make_unique<ModulatorSynthChainFactoryType> (numVoices, this)),
       groupSound (new ModulatorSynthGroupSound())
 {
     modChains.addChain (*this, "Detune Mod");
@@ -54,7 +120,7 @@ ModulatorSynthGroup::ModulatorSynthGroup (MainController* controller, const juce
     getOwnRecord (DetuneModulation).getChain().setColour (juce::Colour (0xff880022));
     getOwnRecord (SpreadModulation).getChain().setColour (juce::Colour (0xff22aa88));
 
-    factoryType->setOwnedConstrainer (std::make_unique<SynthGroupConstrainer>());
+    getFactoryType()->setOwnedConstrainer (std::make_unique<SynthGroupConstrainer>());
     addAttributes (attributes);
     outputMix.setGain (1.0f);
     attributeChanged (UnisonoVoiceAmount);
@@ -68,7 +134,7 @@ ModulatorSynthGroup::ModulatorSynthGroup (MainController* controller, const juce
 
 ModulatorSynthGroup::~ModulatorSynthGroup()
 {
-    handler.clearAsync (this);
+    getHandler()->clearAsync (this);
 }
 
 ModulatorSynthGroup::Documentation::Documentation()
@@ -82,11 +148,6 @@ ModulatorSynthGroup::Documentation::Documentation()
 std::unique_ptr<ProcessorDocumentation> ModulatorSynthGroup::createDocumentation() const
 {
     return std::make_unique<Documentation>();
-}
-
-void ModulatorSynthGroup::setFactoryType (std::unique_ptr<FactoryType> newFactory)
-{
-    factoryType = std::move (newFactory);
 }
 
 //==============================================================================
@@ -110,14 +171,9 @@ void ModulatorSynthGroup::restoreFromValueTree (const juce::ValueTree& tree)
         loadAttribute (tree, "VoiceLimit", VoiceLimit);
 }
 
-Processor* ModulatorSynthGroup::getChildProcessor (int index)
+Processor* ModulatorSynthGroup::getChildProcessor (int index) const
 {
-    return index < getNumInternalChains() ? ModulatorSynth::getChildProcessor (index) : handler.getProcessor (index - getNumInternalChains());
-}
-
-const Processor* ModulatorSynthGroup::getChildProcessor (int index) const
-{
-    return const_cast<ModulatorSynthGroup*> (this)->getChildProcessor (index);
+    return index < getNumInternalChains() ? ModulatorSynth::getChildProcessor (index) : getChild (index + 1 - getNumInternalChains());
 }
 
 void ModulatorSynthGroup::prepareToPlay (double sampleRate, int samplesPerBlock)
@@ -126,68 +182,6 @@ void ModulatorSynthGroup::prepareToPlay (double sampleRate, int samplesPerBlock)
 
     for (const auto& child : children)
         child->prepareToPlay (sampleRate, samplesPerBlock);
-}
-
-//==============================================================================
-Processor* ModulatorSynthGroup::ModulatorSynthGroupHandler::getProcessor (int index)
-{
-    return group.getChild (index + 1);
-}
-
-/** The group renders the child's voices, so that effects of its own would never run. */
-void ModulatorSynthGroup::ModulatorSynthGroupHandler::prepareChild (Processor& child)
-{
-    auto& synth = dynamic_cast<ModulatorSynth&> (child);
-
-    if (synth.getEffectChain().getNumChildProcessors() > 0)
-    {
-        synth.getEffectChain().getHandler()->clear();
-        synth.setEditorState (EffectChainShown, false);
-    }
-
-    synth.setGroup (&group);
-
-    if (auto* sampler = dynamic_cast<SamplerModule*> (&child))
-        sampler->setVoiceAmount (group.voices.size());
-
-    synth.setChainDisabled (MidiProcessorIndex, true);
-    synth.setChainDisabled (EffectChain, true);
-    synth.getGainRecord().includeMonoValues = true;
-}
-
-std::optional<Chain::Handler::Question> ModulatorSynthGroup::ModulatorSynthGroupHandler::findQuestion (const Processor& child) const
-{
-    const auto& synth = dynamic_cast<const ModulatorSynth&> (child);
-
-    if (synth.getEffectChain().getNumChildProcessors() > 0)
-        return Question { "Effects detected", "Synths that are added to a SynthGroup are not allowed to have effects.\n Press OK to create the synth with all effects removed" };
-
-    if (dynamic_cast<const SamplerModule*> (&child) != nullptr && synth.Synthesiser::getNumVoices() != group.voices.size())
-        return Question { "Different Voice Amount detected", "StreamingSamplers that are added to a SynthGroup must have the same voice number as the SynthGroup\n Press OK to resize the voice amount." };
-
-    return {};
-}
-
-/** New ones always come last. */
-void ModulatorSynthGroup::ModulatorSynthGroupHandler::insertChild (std::unique_ptr<Processor> child, Processor*)
-{
-    group.children.emplace_back (dynamic_cast<ModulatorSynth*> (child.release()));
-}
-
-std::unique_ptr<Processor> ModulatorSynthGroup::ModulatorSynthGroupHandler::takeChild (Processor& child)
-{
-    auto taken = takeFrom (group.children, child);
-
-    if (taken != nullptr)
-    {
-        for (int i = 0; i < group.voices.size(); ++i)
-            group.getGroupVoice (i).resetVoicesOf (*taken);
-
-        taken->getActiveVoices().removeEnded();
-        taken->setGroup (nullptr);
-    }
-
-    return taken;
 }
 
 //==============================================================================

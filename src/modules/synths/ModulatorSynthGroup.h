@@ -41,44 +41,21 @@ public:
         Documentation();
     };
 
-    class ModulatorSynthGroupHandler : public Chain::Handler
-    {
-    public:
-        explicit ModulatorSynthGroupHandler (ModulatorSynthGroup& g) : Handler (g), group (g) {}
-
-        Processor* getProcessor (int index) override;
-        int getNumProcessors() const override      { return static_cast<int> (group.children.size()); }
-
-    private:
-        void prepareChild (Processor&) override;
-        std::optional<Question> findQuestion (const Processor&) const override;
-        void insertChild (std::unique_ptr<Processor>, Processor* sibling) override;
-        std::unique_ptr<Processor> takeChild (Processor&) override;
-
-        ModulatorSynthGroup& group;
-    };
-
     ModulatorSynthGroup (MainController*, const juce::String& id, int numVoices);
     ~ModulatorSynthGroup() override;
 
     // --- Processor ---
     juce::Identifier getType() const override               { return "SynthGroup"; }
-    juce::String getName() const override                   { return "Syntesizer Group"; }
     juce::String getDescription() const override            { return "A container for other Sound generators that allows FM and other additional synthesis types."; }
     std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
-    int getNumChildProcessors() const override              { return getNumInternalChains() + handler.getNumProcessors(); }
+    Processor* getChildProcessor (int index) const override;
+    int getNumChildProcessors() const override              { return getNumInternalChains() + static_cast<int> (children.size()); }
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     // --- Chain ---
     Processor* getParentProcessor() override                { return nullptr; }
     const Processor* getParentProcessor() const override    { return nullptr; }
-    Handler* getHandler() override                          { return &handler; }
-    const Handler* getHandler() const override              { return &handler; }
-    void setFactoryType (std::unique_ptr<FactoryType>) override;
-    FactoryType* getFactoryType() const override            { return factoryType.get(); }
 
     // --- ModulatorSynth ---
     /** The voices of the children. */
@@ -94,6 +71,8 @@ public:
     bool isFmSetUp() const noexcept                         { return fmEnabled && getChild (carrierIndex) != getChild (modulatorIndex) && getChild (carrierIndex) != nullptr && getChild (modulatorIndex) != nullptr; }
 
 private:
+    class ModulatorSynthGroupHandler;
+
     friend class ModulatorSynthGroupVoice;
 
     static const Attribute attributes[];
@@ -109,9 +88,7 @@ private:
     ModulatorSynthVoice* findChildVoice (const ModulatorSynth& child, const ModulatorSynthGroupVoice& voiceThatStarts);
 
     std::vector<std::unique_ptr<ModulatorSynth>> children;
-    std::unique_ptr<FactoryType> factoryType;
     juce::ReferenceCountedObjectPtr<ModulatorSynthSound> groupSound;
-    ModulatorSynthGroupHandler handler { *this };
 
     Relaxed<bool> fmEnabled { false }, forceMono { false }, killSecondVoices { true };
     Relaxed<int> carrierIndex { -1 }, modulatorIndex { -1 }, numUnisonVoices { 1 };

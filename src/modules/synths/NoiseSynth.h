@@ -12,7 +12,6 @@ public:
     NoiseSynth (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "Noise"; }
-    juce::String getName() const override           { return "Noise Generator"; }
     juce::String getDescription() const override    { return "A simple noise generator."; }
 };
 

@@ -31,7 +31,6 @@ public:
     SineSynth (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "SineSynth"; }
-    juce::String getName() const override           { return "Sine Wave Generator"; }
     juce::String getDescription() const override    { return "A sine wave generator"; }
     std::unique_ptr<ProcessorDocumentation> createDocumentation() const override;
 

@@ -35,7 +35,6 @@ public:
     WaveSynth (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "WaveSynth"; }
-    juce::String getName() const override           { return "Waveform Generator"; }
     juce::String getDescription() const override    { return "A waveform generator based on BLIP synthesis of common synthesiser waveforms."; }
 
     int getNumWaveformDisplays() const override     { return numOscillators; }

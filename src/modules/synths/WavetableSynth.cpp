@@ -192,7 +192,7 @@ const Attribute WavetableSynth::attributes[]
 };
 
 WavetableSynth::WavetableSynth (MainController* controller, const juce::String& id, int numVoices)
-    : ModulatorSynth (controller, id, numVoices), gains (&controller->getControlUndoManager(), &controller->getUIUpdater())
+    : ModulatorSynth (controller, id, numVoices), SliderPackProcessor ("SliderPackData"), gains (&controller->getControlUndoManager(), &controller->getUIUpdater())
 {
     modChains.addChain (*this, "Table Index");
     finaliseModulationChains();
@@ -208,19 +208,6 @@ WavetableSynth::WavetableSynth (MainController* controller, const juce::String& 
         addVoice (new WavetableSynthVoice (*this));
 
     insertDefaultEnvelope();
-}
-
-juce::ValueTree WavetableSynth::exportAsValueTree() const
-{
-    auto tree = ModulatorSynth::exportAsValueTree();
-    tree.setProperty ("SliderPackData", gains.toBase64(), nullptr);
-    return tree;
-}
-
-void WavetableSynth::restoreFromValueTree (const juce::ValueTree& tree)
-{
-    ModulatorSynth::restoreFromValueTree (tree);
-    gains.fromBase64 (tree["SliderPackData"]);
 }
 
 //==============================================================================

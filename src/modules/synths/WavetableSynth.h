@@ -28,14 +28,10 @@ public:
     WavetableSynth (MainController*, const juce::String& id, int numVoices);
 
     juce::Identifier getType() const override       { return "WavetableSynth"; }
-    juce::String getName() const override           { return "Wavetable Synthesiser"; }
     juce::String getDescription() const override    { return "A two-dimensional wavetable synthesiser."; }
 
     /** Whether a key plays something of this bank. */
     static bool canPlay (const juce::ValueTree& bank)              { return ! createSounds (bank).isEmpty(); }
-
-    juce::ValueTree exportAsValueTree() const override;
-    void restoreFromValueTree (const juce::ValueTree&) override;
 
     /** The gain at each place between the first and the last table. */
     SliderPackData* getSliderPackData (int) override               { return &gains; }

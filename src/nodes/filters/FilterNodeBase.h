@@ -78,7 +78,6 @@ public:
         for (auto& voice : voices.getChanged())
         {
             voice.filter.reset();
-            voice.filter.clear();
             voice.endFade();
         }
     }

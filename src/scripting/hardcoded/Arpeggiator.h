@@ -23,7 +23,6 @@ public:
 
     static juce::Identifier getClassType()          { return "Arpeggiator"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "Arpeggiator"; }
     juce::String getDescription() const override    { return "A arpeggiator module"; }
 
     juce::Identifier getIdentifierForParameterIndex (int index) const override;

@@ -13,7 +13,6 @@ public:
 
     static juce::Identifier getClassType()          { return "CCSwapper"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "CC Swapper"; }
     juce::String getDescription() const override    { return "Swaps two control change numbers."; }
 
 private:

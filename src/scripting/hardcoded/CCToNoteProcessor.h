@@ -14,7 +14,6 @@ public:
 
     static juce::Identifier getClassType()          { return "CC2Note"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "MIDI CC to Note Generator"; }
     juce::String getDescription() const override    { return "deprecated"; }
 
 private:

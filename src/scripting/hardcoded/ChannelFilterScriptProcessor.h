@@ -14,7 +14,6 @@ public:
 
     static juce::Identifier getClassType()          { return "ChannelFilter"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "MIDI Channel Filter"; }
     juce::String getDescription() const override    { return "Filters messages that do not fit the given channel."; }
 
 private:

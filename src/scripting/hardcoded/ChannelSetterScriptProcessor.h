@@ -13,7 +13,6 @@ public:
 
     static juce::Identifier getClassType()          { return "ChannelSetter"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "MIDI Channel Setter"; }
     juce::String getDescription() const override    { return "Changes the MIDI channel of every incoming message."; }
 
 private:

@@ -14,7 +14,6 @@ public:
 
     static juce::Identifier getClassType()          { return "LegatoWithRetrigger"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "Legato with Retrigger"; }
     juce::String getDescription() const override    { return "Enables monophonic mode and retriggers the pressed key if there was a key release. "; }
 
 private:

@@ -13,7 +13,6 @@ public:
 
     static juce::Identifier getClassType()          { return "MidiMuter"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "MidiMuter"; }
     juce::String getDescription() const override    { return "Mutes the incoming note-on messages, but leaves everything else through."; }
 
 private:

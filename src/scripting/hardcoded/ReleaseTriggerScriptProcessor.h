@@ -18,7 +18,6 @@ public:
 
     static juce::Identifier getClassType()          { return "ReleaseTrigger"; }
     juce::Identifier getType() const override       { return getClassType(); }
-    juce::String getName() const override           { return "Release Trigger"; }
     juce::String getDescription() const override    { return "Allows release trigger functionality with a time variant decrease of the velocity. "; }
 
 private:

@@ -20,7 +20,6 @@ public:
 
     static juce::Identifier getClassType()                  { return "ScriptEnvelopeModulator"; }
     juce::Identifier getType() const override               { return getClassType(); }
-    juce::String getName() const override                   { return "Script Envelope Modulator"; }
     juce::String getDescription() const override            { return "Creates a scriptable polyphonic modulation signal."; }
 
     bool wantsPolyphonicNetworks() const override           { return true; }

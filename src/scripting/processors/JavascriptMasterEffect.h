@@ -19,7 +19,6 @@ public:
 
     static juce::Identifier getClassType()                  { return "ScriptFX"; }
     juce::Identifier getType() const override               { return getClassType(); }
-    juce::String getName() const override                   { return "Script FX"; }
     juce::String getDescription() const override            { return "A scriptable audio effect."; }
 
     bool producesTail() const override                      { return false; }

@@ -23,7 +23,6 @@ public:
 
     static juce::Identifier getClassType()                  { return "ScriptProcessor"; }
     juce::Identifier getType() const override               { return getClassType(); }
-    juce::String getName() const override                   { return "Script Processor"; }
     juce::String getDescription() const override            { return "MIDI Processor that allows scripting."; }
     juce::Path getSymbol() const override                   { return createScriptSymbol(); }
 

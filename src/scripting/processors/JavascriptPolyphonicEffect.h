@@ -16,7 +16,6 @@ public:
 
     static juce::Identifier getClassType()                  { return "PolyScriptFX"; }
     juce::Identifier getType() const override               { return getClassType(); }
-    juce::String getName() const override                   { return "Polyphonic Script FX"; }
     juce::String getDescription() const override            { return "A polyphonic scriptable audio effect."; }
 
     bool wantsPolyphonicNetworks() const override           { return true; }

@@ -76,12 +76,7 @@ void JavascriptSynthesiser::registerApiClasses (OrvaJavascriptEngine& script)
 }
 
 //==============================================================================
-Processor* JavascriptSynthesiser::getChildProcessor (int index)
-{
-    return const_cast<Processor*> (std::as_const (*this).getChildProcessor (index));
-}
-
-const Processor* JavascriptSynthesiser::getChildProcessor (int index) const
+Processor* JavascriptSynthesiser::getChildProcessor (int index) const
 {
     switch (index)
     {

@@ -18,13 +18,11 @@ public:
 
     static juce::Identifier getClassType()                  { return "ScriptSynth"; }
     juce::Identifier getType() const override               { return getClassType(); }
-    juce::String getName() const override                   { return "Scriptnode Syntesiser"; }
     juce::String getDescription() const override            { return "A polyphonic scriptable synthesiser."; }
 
     bool wantsPolyphonicNetworks() const override           { return true; }
 
-    Processor* getChildProcessor (int index) override;
-    const Processor* getChildProcessor (int index) const override;
+    Processor* getChildProcessor (int index) const override;
     int getNumChildProcessors() const override              { return numScriptSynthChains; }
     int getNumInternalChains() const override               { return numScriptSynthChains; }
 

@@ -18,7 +18,6 @@ public:
 
     static juce::Identifier getClassType()                  { return "ScriptTimeVariantModulator"; }
     juce::Identifier getType() const override               { return getClassType(); }
-    juce::String getName() const override                   { return "Script Time Variant Modulator"; }
     juce::String getDescription() const override            { return "Creates a scriptable monophonic modulation signal."; }
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;

@@ -17,7 +17,6 @@ public:
 
     static juce::Identifier getClassType()                  { return "ScriptVoiceStartModulator"; }
     juce::Identifier getType() const override               { return getClassType(); }
-    juce::String getName() const override                   { return "Script Voice Start Modulator"; }
     juce::String getDescription() const override            { return "Creates a scriptable modulation value at the start of the voice."; }
 
     void handleOrvaEvent (const OrvaEvent&) override;

@@ -163,7 +163,7 @@ TEST_CASE ("Simple gain: modulation and gliding settings sound the same in block
         player.effect->prepareToPlay (48000.0, blockSize);
         player.set (GainEffect::Gain, -3.0f);
         player.set (GainEffect::Width, 150.0f);
-        player.effect->startMonoVoice();
+        player.effect->startMonoVoice (true);
 
         juce::AudioBuffer<float> result (2, 48 * 2048);
 

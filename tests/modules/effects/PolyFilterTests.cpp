@@ -154,6 +154,25 @@ TEST_CASE ("Voice filter: the filter of the sum comes back without the sound it 
     CHECK (voices.sum.getMagnitude (0, 512) == 0.0f);
 }
 
+TEST_CASE ("Voice filter: in every mode, a note begins without what its voice has played before")
+{
+    for (int mode = 0; mode < numFilterModes; ++mode)
+    {
+        CAPTURE (std::string (filterModeNames[mode]));
+        FilteredVoices voices;
+        voices.filter.setInternalAttribute (PolyFilterEffect::Mode, static_cast<float> (mode));
+        voices.filter.setInternalAttribute (PolyFilterEffect::Q, 8.0f);
+        voices.modulate<TestVoiceStart> (PolyFilterEffect::GainChain);
+
+        for (const auto amplitude : { 0.5f, 0.0f })
+        {
+            voices.startVoice (0, 127);
+            voices.render ({ 0 }, amplitude);
+            CHECK ((voices.sum.getMagnitude (0, 512) > 0.0f) == (amplitude > 0.0f));
+        }
+    }
+}
+
 TEST_CASE ("Voice filter: the bipolar chain moves the frequency by the cube of its intensity")
 {
     FilteredVoices voices;
