@@ -49,10 +49,8 @@ public:
 
     void setDelayTimeSeconds (double seconds) noexcept
     {
-        constexpr auto roundingError = 1.0e-4;      // which shall not cost a whole sample
-
         const ScopedLock sl (lock);
-        request (seconds * sampleRate + roundingError);
+        request (seconds * sampleRate);
     }
 
     /** The length of the crossfades; 0 jumps. A running one keeps its place. */
@@ -160,7 +158,8 @@ private:
 
     void request (double samples) noexcept
     {
-        const auto newDelay = samples > 0.0 ? static_cast<int> (std::min (samples, length - 1.0)) : 0;
+        constexpr auto roundingError = 1.0e-4;      // which shall not cost a whole sample
+        const auto newDelay = samples > 0.0 ? static_cast<int> (std::min (samples + roundingError, length - 1.0)) : 0;
 
         if (fadeCounter > 0)
             pendingDelay = newDelay;

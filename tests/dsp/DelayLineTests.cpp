@@ -32,7 +32,7 @@ TEST_CASE ("a delay line delays by what it can hold")
 {
     struct Case { double request; float delay; };
 
-    for (auto c : { Case { 0.0, 0.0f }, Case { 1.9, 1.0f }, Case { 700.0, 700.0f }, Case { 4096.0, 4095.0f }, Case { 1.0e30, 4095.0f },
+    for (auto c : { Case { 0.0, 0.0f }, Case { 1.9, 1.0f }, Case { 700.0, 700.0f }, Case { 699.99999999, 700.0f }, Case { 4096.0, 4095.0f }, Case { 1.0e30, 4095.0f },
                     Case { -5.0, 0.0f }, Case { std::numeric_limits<double>::quiet_NaN(), 0.0f } })
     {
         Line line;
