@@ -209,13 +209,12 @@ void ModulationSourceNode::prepare (const PrepareSpecs& specs)
 
 ModulationHistory* ModulationSourceNode::getHistory()
 {
-    if (history == nullptr && isModulationSource() && ! getLink().isOnAudioThread())
-    {
-        auto created = std::make_unique<ModulationHistory>();
-
-        if (ModulationHistory* none = nullptr; history.compare_exchange_strong (none, created.get()))
-            created.release();
-    }
+    if (history == nullptr && isModulationSource())
+        NetworkEdit::run (getLink(), [self = juce::ReferenceCountedObjectPtr (this)] (DspNetwork&)
+        {
+            if (self->history == nullptr)
+                self->history = new ModulationHistory();
+        });
 
     return history;
 }

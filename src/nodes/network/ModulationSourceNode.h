@@ -54,7 +54,8 @@ public:
     /** The voice that begins, or all, have heard nothing of the source yet. */
     void forgetSentValues();
 
-    /** It begins with the first call: most sources are never shown. Null for a node that sends nothing, and on the audio thread as long as nobody else has called. */
+    /** It begins with the first call, since most sources are never shown: a little later when that comes from the audio thread. Null until then, and for a node
+        that sends nothing. */
     ModulationHistory* getHistory();
 
     //==============================================================================

@@ -794,3 +794,22 @@ TEST_CASE ("A send finds its receive, whichever is made first")
     graph.process (sound);
     CHECK (graph.render (512).getSample (0, 0) == 0.5f);
 }
+
+TEST_CASE ("A script on the audio thread gets what a source sends, though nobody has asked before")
+{
+    GraphInstance instance;
+    REQUIRE (instance.compile ("const var nw = Engine.createDspNetwork ('dsp'); const var level = nw.create ('core.peak', 'level'); level.setParent (nw, -1);"
+                               "const var sent = Buffer.create (65536); var last = 0.0;"
+                               "function onController() { level.writeModulationSignal (sent); last = sent[65535]; }") == "");
+    instance.getGraph().prepareToPlay (44100.0, 64);
+
+    CHECK (orva::test::waitUntil ([&]
+    {
+        std::array<float, 64> samples;
+        samples.fill (0.5f);
+        float* channels[] = { samples.data() };
+        instance.getGraph().process ({ channels, 1, 64 });
+        instance.play ({ juce::MidiMessage::controllerEvent (1, 1, 64) });
+        return static_cast<double> (instance.get ("last")) == 0.5;
+    }));
+}
