@@ -3,6 +3,7 @@
 #include "core/macros/TurnOfState.h"
 #include "core/threads/LockFreeDispatcher.h"
 #include "scripting/content/Content.h"
+#include "scripting/engine/run/DeepValues.h"
 #include "scripting/engine/run/ObjectKind.h"
 #include "scripting/graphics/ApiHelpers.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -142,7 +143,16 @@ juce::var ScriptComponent::getAllProperties() const
 //==============================================================================
 void ScriptComponent::setValueWithUndo (double newValue)
 {
-    changeValueWithUndo (static_cast<float> (toDouble (getValue())), static_cast<float> (newValue));
+    changeValueWithUndo (toDouble (getValue()), newValue);
+}
+
+/** Scripts go on changing the lists and objects that they have given away. Any other value is a number, as hosts know it. */
+static juce::var copyForStep (const juce::var& value)
+{
+    if (value.isArray() || value.isObject() || value.isString())
+        return script::cloneDeeply (value);
+
+    return static_cast<float> (toDouble (value));
 }
 
 /** Undoes a change of the control that has the name by then: each compilation makes them anew. */
@@ -159,7 +169,7 @@ private:
 
         if (const auto index = content != nullptr ? content->getComponents().indexOf (control) : -1; index >= 0)
         {
-            script->setControlValue (index, way == Way::forward ? after : before);
+            script->setControlValue (index, copyForStep (way == Way::forward ? after : before));
             module->sendChangeMessage();
         }
     }
@@ -174,10 +184,10 @@ void ScriptComponent::changeValueWithUndo (const juce::var& oldValue, const juce
 {
     if (auto* owner = content->getOwner())
     {
-        getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [control = name, oldValue, newValue] (Dispatchable* target)
+        getController()->getLockFreeDispatcher().callOnMessageThread (owner->asProcessor(), [control = name, before = copyForStep (oldValue), after = copyForStep (newValue)] (Dispatchable* target)
         {
             auto& module = *static_cast<Processor*> (target);
-            module.getMainController()->getControlUndoManager().perform (new ControlValueStep (module, control, oldValue, newValue));
+            module.getMainController()->getControlUndoManager().perform (new ControlValueStep (module, control, before, after));
             return Dispatchable::Status::OK;
         });
     }

@@ -96,6 +96,9 @@ const juce::StringArray& ScriptedLookAndFeel::getFunctionNames()
 
 void ScriptedLookAndFeel::registerFunction (const juce::String& name, const juce::var& function)
 {
+    if (owner == nullptr)       // another script still has the look of a module that was removed
+        return;
+
     auto holder = std::make_shared<WeakCallbackHolder> (getScriptProcessor(), function, 2);
 
     if (! getFunctionNames().contains (name))
@@ -122,13 +125,17 @@ void ScriptedLookAndFeel::registerFunction (const juce::String& name, const juce
 
 void ScriptedLookAndFeel::setGlobalFont (const juce::String& name, double size)
 {
-    font.set (controller->getFontFromString (name, (float) size));
-    repaintOpenWindows();
+    const auto newFont = controller->getFontFromString (name, (float) size);
+    const auto looksDifferent = newFont != getFont();
+    font.set (newFont);
+
+    if (looksDifferent)         // a function that draws may call this each time
+        repaintOpenWindows();
 }
 
 void ScriptedLookAndFeel::repaintOpenWindows() const
 {
-    if (getScriptProcessor()->getScriptingContent()->isInitialised())       // else they are drawn when the interface is there
+    if (owner != nullptr && getScriptProcessor()->getScriptingContent()->isInitialised())       // else they are drawn when the interface is there
         controller->repaintWindows();
 }
 

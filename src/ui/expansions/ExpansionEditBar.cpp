@@ -3,6 +3,7 @@
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
 #include "ui/expansions/ExpansionPopups.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
 #include "ui/tiles/FloatingTile.h"
 
 namespace orva
@@ -24,6 +25,7 @@ ExpansionEditBar::ExpansionEditBar (FloatingTile* parent) : FloatingTileContent 
     encodeButton.onClick = [this] { showMessage ("Encode this expansion pack", "Expansion packs can't be encoded yet. To pass one on, copy its folder."); };
 
     selector.setLookAndFeel (getMainController()->getGlobalLookAndFeel());
+    WidgetColourIds::setDefaults (selector);
     selector.setTextWhenNothingSelected ("Select Expansion");
     selector.setTextWhenNoChoicesAvailable ("No Expansions available");
     selector.onChange = [this] { handler.setCurrentExpansion (selector.getSelectedId() == noExpansionId ? juce::String() : selector.getText()); };

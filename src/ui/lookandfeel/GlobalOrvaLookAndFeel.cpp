@@ -43,14 +43,26 @@ void GlobalOrvaLookAndFeel::setPictureOpacity (juce::Graphics& g, const juce::Co
     g.setColour (juce::Colours::black.withAlpha ((juce::uint8) (component.isEnabled() ? 0xff : 0x7f)));
 }
 
-void GlobalOrvaLookAndFeel::drawWidgetBackground (juce::Graphics& g, int x, int y, int width, int height, const juce::Component& component, bool isHighlighted)
+void GlobalOrvaLookAndFeel::drawWidgetBackground (juce::Graphics& g, int x, int y, int width, int height, const juce::Component* component, bool isHighlighted)
 {
-    const auto top = WidgetColourIds::get (component, WidgetColourIds::itemColourId).withMultipliedBrightness (isHighlighted ? 1.6f : 1.1f);
-    const auto bottom = WidgetColourIds::get (component, WidgetColourIds::itemColour2Id).withMultipliedBrightness (isHighlighted ? 1.9f : 1.0f);
+    const auto getColour = [component] (int id)
+    {
+        if (component != nullptr)
+            return WidgetColourIds::get (*component, id);
+
+        for (const auto& entry : WidgetColourIds::defaults)
+            if (entry.id == id)
+                return juce::Colour (entry.colour);
+
+        return juce::Colour();
+    };
+
+    const auto top = getColour (WidgetColourIds::itemColourId).withMultipliedBrightness (isHighlighted ? 1.6f : 1.1f);
+    const auto bottom = getColour (WidgetColourIds::itemColour2Id).withMultipliedBrightness (isHighlighted ? 1.9f : 1.0f);
 
     g.setGradientFill ({ top, 64.0f, 8.0f, bottom, 64.0f, (float) (height + 32), false });
     g.fillRect (x, y, width, height);
-    g.setColour (WidgetColourIds::get (component, WidgetColourIds::bgColourId));
+    g.setColour (getColour (WidgetColourIds::bgColourId));
 
     if (width > 0 && height > 0)
         g.drawRect (x, y, width, height);
@@ -71,7 +83,7 @@ std::optional<double> GlobalOrvaLookAndFeel::getProportion (const juce::Slider& 
 void GlobalOrvaLookAndFeel::drawRotarySlider (juce::Graphics& g, int, int, int, int, float, float, float, juce::Slider& slider)
 {
     slider.setTextBoxStyle (juce::Slider::TextBoxRight, false, 80, 28);    // does nothing when it is so already
-    drawWidgetBackground (g, 12, 10, slider.getWidth() - 12, 30, slider, false);
+    drawWidgetBackground (g, 12, 10, slider.getWidth() - 12, 30, &slider, false);
 
     juce::Image body;
 
@@ -98,7 +110,7 @@ void GlobalOrvaLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleBut
 {
     const auto width = button.getWidth(), height = button.getHeight();
     const auto isOn = button.getToggleState();
-    drawWidgetBackground (g, 0, 0, width, height - 2, button, isHighlighted);
+    drawWidgetBackground (g, 0, 0, width, height - 2, &button, isHighlighted);
 
     if (width > 36 && height > 12)
     {

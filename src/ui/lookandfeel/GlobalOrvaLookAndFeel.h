@@ -16,8 +16,9 @@ class GlobalOrvaLookAndFeel : public PopupLookAndFeel
 public:
     GlobalOrvaLookAndFeel();
 
-    /** The box behind every widget: a gradient between the two item colours of the component, and an outline. */
-    static void drawWidgetBackground (juce::Graphics&, int x, int y, int width, int height, const juce::Component&, bool isHighlighted);
+    /** The box behind every widget: a gradient between the two item colours of the component, and an outline. Without a
+        component it has the default colours. */
+    static void drawWidgetBackground (juce::Graphics&, int x, int y, int width, int height, const juce::Component*, bool isHighlighted);
 
     /** Where the slider stands in its range, from 0 to 1; nothing when the range is empty. */
     static std::optional<double> getProportion (const juce::Slider&);

@@ -13,12 +13,7 @@ PopupLookAndFeel::PopupLookAndFeel() : comboBoxFont (EmbeddedFonts::getBoldFont 
     setColour (juce::PopupMenu::highlightedBackgroundColourId, juce::Colour (0xffaaaaaa));
     setColour (juce::PopupMenu::highlightedTextColourId, juce::Colour (0xff333333));
     setColour (juce::PopupMenu::headerTextColourId, juce::Colour (0xffaaaaaa));
-
-    setColour (WidgetColourIds::backgroundColourId, juce::Colour());
-    setColour (WidgetColourIds::itemColourId, juce::Colour (0x66333333));
-    setColour (WidgetColourIds::itemColour2Id, juce::Colour (0xfb111111));
-    setColour (WidgetColourIds::bgColourId, juce::Colour (0x4cffffff));
-    setColour (WidgetColourIds::textColourId, juce::Colours::white);
+    WidgetColourIds::setDefaults (*this);
 }
 
 static juce::ColourGradient makeVerticalGradient (juce::Colour top, juce::Colour bottom, int height)
@@ -207,7 +202,7 @@ void PopupLookAndFeel::drawComboBox (juce::Graphics& g, int width, int height, b
 {
     const auto textColour = WidgetColourIds::get (box, WidgetColourIds::textColourId);
     box.setColour (juce::ComboBox::textColourId, textColour);
-    GlobalOrvaLookAndFeel::drawWidgetBackground (g, 0, 0, width, height - 2, box, isButtonDown);
+    GlobalOrvaLookAndFeel::drawWidgetBackground (g, 0, 0, width, height - 2, &box, isButtonDown);
 
     juce::Path arrows;
     arrows.addTriangle (0.0f, 15.0f, 20.0f, 15.0f, 10.0f, 25.0f);
@@ -226,7 +221,7 @@ void PopupLookAndFeel::positionComboBoxText (juce::ComboBox& box, juce::Label& l
 void PopupLookAndFeel::drawComboBoxTextWhenNothingSelected (juce::Graphics& g, juce::ComboBox& box, juce::Label& label)
 {
     g.setColour (WidgetColourIds::get (box, WidgetColourIds::textColourId).withMultipliedAlpha (0.5f));
-    g.setFont (getComboBoxFont (box));
+    g.setFont (comboBoxFont);
     g.drawFittedText (box.getTextWhenNothingSelected(), label.getBorderSize().subtractedFrom (getComboBoxTextArea (box)), label.getJustificationType(), 1);
 }
 

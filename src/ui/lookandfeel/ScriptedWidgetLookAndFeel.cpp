@@ -149,6 +149,8 @@ void ScriptedWidgetLookAndFeel::drawToggleButton (juce::Graphics& g, juce::Toggl
 //==============================================================================
 void ScriptedWidgetLookAndFeel::drawComboBox (juce::Graphics& g, int width, int height, bool isButtonDown, int buttonX, int buttonY, int buttonW, int buttonH, juce::ComboBox& box)
 {
+    box.resized();      // the script may have chosen another place or font for the text since the last time
+
     const auto describe = [&]
     {
         const auto hasItems = box.getNumItems() > 0;

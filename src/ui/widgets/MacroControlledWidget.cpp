@@ -13,7 +13,9 @@ MacroControlledWidget::MacroControlledWidget (juce::Component& thisWidget) : wid
 
 void MacroControlledWidget::setup (Processor* newProcessor, int newParameterIndex, const juce::String& newName)
 {
-    numberTag.setLookAndFeel (newProcessor->getMainController()->getGlobalLookAndFeel());
+    if (auto* look = newProcessor->getMainController()->getGlobalLookAndFeel())
+        numberTag.setLookAndFeel (look);
+
     MacroControlledObject::setup (newProcessor, newParameterIndex, newName);
 }
 

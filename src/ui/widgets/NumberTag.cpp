@@ -8,6 +8,12 @@ NumberTag::NumberTag (juce::Colour shadowColour, float distanceFromEdges, float 
     : offset (distanceFromEdges), size (sideLength), colour (shadowColour)
 {
     setInterceptsMouseClicks (false, false);
+    setLookAndFeel (&defaultLookAndFeel);
+}
+
+NumberTag::~NumberTag()
+{
+    setLookAndFeel (nullptr);
 }
 
 void NumberTag::setNumber (int newNumber)
@@ -21,9 +27,8 @@ void NumberTag::paint (juce::Graphics& g)
     if (number == 0)
         return;
 
-    LookAndFeelMethods usual;
-    auto* others = dynamic_cast<LookAndFeelMethods*> (&getLookAndFeel());
-    (others != nullptr ? *others : usual).drawNumberTag (g, colour, getLocalBounds(), juce::roundToInt (offset), juce::roundToInt (size), number);
+    if (auto* methods = dynamic_cast<LookAndFeelMethods*> (&getLookAndFeel()))
+        methods->drawNumberTag (g, colour, getLocalBounds(), juce::roundToInt (offset), juce::roundToInt (size), number);
 }
 
 void NumberTag::LookAndFeelMethods::drawNumberTag (juce::Graphics& g, juce::Colour& colour, juce::Rectangle<int> area, int offset, int size, int number)

@@ -10,14 +10,17 @@ namespace orva
 class NumberTag : public juce::Component
 {
 public:
-    /** Looks may draw it in another way. */
     struct LookAndFeelMethods
     {
         virtual ~LookAndFeelMethods() = default;
         virtual void drawNumberTag (juce::Graphics&, juce::Colour&, juce::Rectangle<int> area, int offset, int size, int number);
     };
 
+    struct DefaultLookAndFeel : public juce::LookAndFeel_V3,
+                                public LookAndFeelMethods {};
+
     NumberTag (juce::Colour shadowColour, float distanceFromEdges, float sideLength);
+    ~NumberTag() override;
 
     /** 0 shows nothing. */
     void setNumber (int newNumber);
@@ -29,6 +32,7 @@ private:
     int number = 0;
     const float offset, size;
     juce::Colour colour;
+    DefaultLookAndFeel defaultLookAndFeel;
 };
 
 } // namespace orva

@@ -1,4 +1,5 @@
 #include "ui/widgets/OvComboBox.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace orva
 {
@@ -7,6 +8,7 @@ OvComboBox::OvComboBox (const juce::String& name) : juce::ComboBox (name), Macro
 {
     addListener (this);
     setWantsKeyboardFocus (false);
+    WidgetColourIds::setDefaults (*this);
 }
 
 OvComboBox::~OvComboBox()
@@ -18,6 +20,7 @@ void OvComboBox::setup (Processor* newProcessor, int newParameterIndex, const ju
 {
     MacroControlledWidget::setup (newProcessor, newParameterIndex, newName);
     useGlobalLook();
+    WidgetColourIds::setDefaults (*this);
 }
 
 void OvComboBox::updateValue (juce::NotificationType)

@@ -23,9 +23,6 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void resized() override;
 
-    /** A script may have chosen another place or font for the text since the last time. */
-    void paint (juce::Graphics& g) override     { resized(); juce::ComboBox::paint (g); }
-
 private:
     void comboBoxChanged (juce::ComboBox*) override;
 

@@ -4,6 +4,7 @@
 #include "core/factory/ValueText.h"
 #include "core/modulation/GlobalModulatorSource.h"
 #include "core/tree/ProcessorIterator.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace orva
 {
@@ -13,6 +14,7 @@ OvSlider::OvSlider (const juce::String& name) : juce::Slider (name), MacroContro
     valueFromTextFunction = readTypedNumber;
     setScrollWheelEnabled (true);
     setWantsKeyboardFocus (false);
+    WidgetColourIds::setDefaults (*this);
     setColour (juce::TextEditor::highlightColourId, juce::Colour (0x7f90ffb1));
     setColour (juce::TextEditor::focusedOutlineColourId, juce::Colour (0xff90ffb1));
 }
@@ -27,6 +29,7 @@ void OvSlider::setup (Processor* newProcessor, int newParameterIndex, const juce
 {
     MacroControlledWidget::setup (newProcessor, newParameterIndex, newName);
     useGlobalLook();
+    WidgetColourIds::setDefaults (*this);
 
     modeValues.fill (0.0);
     setDoubleClickReturnValue (true, newProcessor->getDefaultValue (newParameterIndex), juce::ModifierKeys::altModifier);

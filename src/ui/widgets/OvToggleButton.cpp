@@ -1,4 +1,5 @@
 #include "ui/widgets/OvToggleButton.h"
+#include "ui/lookandfeel/WidgetColourIds.h"
 
 namespace orva
 {
@@ -7,6 +8,7 @@ OvToggleButton::OvToggleButton (const juce::String& name) : MacroControlledWidge
 {
     setName (name);
     setWantsKeyboardFocus (false);
+    WidgetColourIds::setDefaults (*this);
 }
 
 OvToggleButton::~OvToggleButton()
@@ -18,6 +20,7 @@ void OvToggleButton::setup (Processor* newProcessor, int newParameterIndex, cons
 {
     MacroControlledWidget::setup (newProcessor, newParameterIndex, newName);
     useGlobalLook();
+    WidgetColourIds::setDefaults (*this);
 }
 
 void OvToggleButton::updateValue (juce::NotificationType)

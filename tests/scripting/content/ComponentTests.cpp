@@ -52,10 +52,22 @@ TEST_CASE ("Panels: a list that a step has changed comes back as a whole")
     REQUIRE (instance.compile ("const var panel = Content.addPanel ('Steps', 0, 0); panel.setValue ([1, 2]);") == "");
     const auto getText = [&] { return juce::JSON::toString (instance.script.getScriptingContent()->getComponentWithName ("Steps")->getValue(), true); };
 
-    REQUIRE (instance.script.getScriptEngine()->execute ("panel.setValueWithUndo (panel.getValue(), [3, 4, 5], 'Step');", false, "test").wasOk());
+    const auto run = [&] (const char* code) { REQUIRE (instance.script.getScriptEngine()->execute (code, false, "test").wasOk()); };
+    auto& undoManager = instance.getControlUndoManager();
+
+    // What the script does with its lists afterwards doesn't change the step.
+    run ("var list = [3, 4, 5]; panel.setValueWithUndo (panel.getValue(), list, 'Step'); list[0] = 9;");
     CHECK (waitUntil ([&] { return getText() == "[3, 4, 5]"; }));
-    CHECK (instance.getControlUndoManager().undo());
-    CHECK (getText() == "[1, 2]");
+    run ("panel.getValue()[0] = 9;");
+
+    for (int i = 0; i < 2; ++i)
+    {
+        CHECK (undoManager.undo());
+        CHECK (getText() == "[1, 2]");
+        run ("panel.getValue()[0] = 9;");
+        CHECK (undoManager.redo());
+        CHECK (getText() == "[3, 4, 5]");
+    }
 }
 
 TEST_CASE ("Properties: what has its default value is left out of the interface's tree")

@@ -207,6 +207,9 @@ TEST_CASE ("an open window shows at once what a script changes of its look, as a
         menu.setValue (1);
         Content.addComboBox ("Empty", 0, 50).set ("text", "Choose");
         Content.addKnob ("Knob", 200, 0);
+        const var settings = Content.addFloatingTile ("Settings", 0, 100);
+        settings.setPosition (0, 100, 400, 200);
+        settings.setContentData ({ "Type": "CustomSettings" });
     )", {}, test::WidgetTestInstance::createParts());
 
     test::OffscreenWindow window (*f.interface);
@@ -225,7 +228,7 @@ TEST_CASE ("an open window shows at once what a script changes of its look, as a
         ScriptContentComponent fresh (&f.script);
         fresh.setSize (400, 300);
         CHECK (test::describeDifference (window.takePicture(), before).isNotEmpty());
-        test::checkSamePicture (test::takePicture (*f.interface), test::takePicture (fresh));
+        CHECK (test::waitUntil ([&] { return test::describeDifference (test::takePicture (*f.interface), test::takePicture (fresh)).isEmpty(); }));
     }
 }
 

@@ -11,7 +11,12 @@
 namespace orva
 {
 
-MidiFileDragAndDropper::MidiFileDragAndDropper (MidiPlayer& p) : MidiPlayerBaseType (&p) {}
+MidiFileDragAndDropper::MidiFileDragAndDropper (MidiPlayer& p) : MidiPlayerBaseType (&p)
+{
+    setColour (WidgetColourIds::backgroundColourId, juce::Colour (0x11000000));
+    setColour (WidgetColourIds::textColourId, juce::Colours::white);
+    setColour (WidgetColourIds::bgColourId, juce::Colours::white);
+}
 
 MidiFileDragAndDropper::~MidiFileDragAndDropper()
 {

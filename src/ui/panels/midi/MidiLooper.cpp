@@ -7,11 +7,21 @@ namespace orva
 
 MidiLooper::MidiLooper (MidiPlayer& p) : MidiPlayerBaseType (&p)
 {
+    setColour (WidgetColourIds::backgroundColourId, juce::Colour (0x4c000000));
+    setColour (WidgetColourIds::textColourId, juce::Colours::white);
+    setColour (WidgetColourIds::itemColourId, juce::Colours::white);
+    setColour (WidgetColourIds::itemColour2Id, juce::Colours::red);
+
     lengthSelector.addItem ("1 Bar", 1);
     lengthSelector.addItem ("2 Bars", 2);
     lengthSelector.addItem ("4 Bars", 4);
     lengthSelector.setSelectedId (1, juce::dontSendNotification);
     lengthSelector.setLookAndFeel (p.getMainController()->getGlobalLookAndFeel());
+    lengthSelector.setColour (WidgetColourIds::backgroundColourId, juce::Colours::transparentBlack);
+    lengthSelector.setColour (WidgetColourIds::itemColourId, juce::Colour (0x66333333));
+    lengthSelector.setColour (WidgetColourIds::itemColour2Id, juce::Colour (0xfb111111));
+    lengthSelector.setColour (WidgetColourIds::bgColourId, juce::Colour (0x4cffffff));
+    lengthSelector.setColour (WidgetColourIds::textColourId, juce::Colours::white);
     addAndMakeVisible (lengthSelector);
 
     for (auto* button : { &clearButton, &addButton, &undoButton })

@@ -6,6 +6,10 @@ namespace orva
 
 SimpleMidiViewer::SimpleMidiViewer (MidiPlayer& p) : MidiPlayerBaseType (&p)
 {
+    setColour (WidgetColourIds::bgColourId, juce::Colour (0x7f000000));
+    setColour (WidgetColourIds::itemColourId, juce::Colour (0x99000000));
+    setColour (WidgetColourIds::itemColour2Id, juce::Colours::white);
+    setColour (WidgetColourIds::backgroundColourId, juce::Colour (0x19000000));
     startTimer (50);
 }
 

@@ -52,6 +52,8 @@ PanelWithProcessorConnection::~PanelWithProcessorConnection() = default;
 
 void PanelWithProcessorConnection::setUpSelector (juce::ComboBox& selector)
 {
+    WidgetColourIds::setDefaults (selector);
+
     for (const auto id : { WidgetColourIds::itemColourId, WidgetColourIds::itemColour2Id, WidgetColourIds::bgColourId })
         selector.setColour (id, juce::Colours::transparentBlack);
 

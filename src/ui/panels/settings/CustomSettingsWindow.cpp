@@ -32,12 +32,10 @@ static constexpr int settingsRowHeight = 40, settingsMargin = 10;
 CustomSettingsWindow::CustomSettingsWindow (MainController& mc)
     : controller (mc), scaleFactors (juce::Array<juce::var> { 0.5, 0.75, 1.0, 1.25, 1.5, 2.0 }), font (EmbeddedFonts::getBoldFont (14.0f))
 {
-    if (controller.getCurrentScriptLookAndFeel() != nullptr)
-        scriptedLook = controller.getGlobalLookAndFeel();
-
     addDeviceRows();
     addPlayerRows();
     addButtons();
+    updateLooks();
     refresh();
     startTimer (200);
 }
@@ -54,13 +52,24 @@ juce::StringArray CustomSettingsWindow::getRowNames()
              "ClearMidiCC", "SampleLocation", "DebugMode" };
 }
 
+/** All controls look as the instrument's script wants them, if it draws any. */
+void CustomSettingsWindow::updateLooks()
+{
+    auto* scriptedLook = controller.getCurrentScriptLookAndFeel() != nullptr ? controller.getGlobalLookAndFeel() : nullptr;
+
+    for (auto& row : rows)
+    {
+        auto* usualLook = row.getBox() != nullptr ? static_cast<juce::LookAndFeel*> (&boxLook) : &buttonLook;
+        row.control->setLookAndFeel (scriptedLook != nullptr ? scriptedLook : usualLook);
+    }
+}
+
 //==============================================================================
 void CustomSettingsWindow::addBox (const char* name, const char* label, UseBox fill, UseBox choose)
 {
     auto box = std::make_unique<juce::ComboBox> (label);
     auto& result = *box;
 
-    result.setLookAndFeel (scriptedLook != nullptr ? scriptedLook : &boxLook);
     result.onChange = [&result, use = std::move (choose)] { use (result); };
     addChildComponent (result);
     rows.push_back ({ name, label, std::move (box), std::move (fill) });
@@ -69,7 +78,6 @@ void CustomSettingsWindow::addBox (const char* name, const char* label, UseBox f
 void CustomSettingsWindow::addButton (const char* name, const char* text, std::function<void()> onClick, int numUnits)
 {
     auto button = std::make_unique<juce::TextButton> (text);
-    button->setLookAndFeel (scriptedLook != nullptr ? scriptedLook : &buttonLook);
     button->onClick = std::move (onClick);
     addChildComponent (*button);
     rows.push_back ({ name, {}, std::move (button), {}, numUnits });
@@ -312,6 +320,8 @@ void CustomSettingsWindow::refresh()
 /** Scripts, projects and other windows change them, too. */
 void CustomSettingsWindow::timerCallback()
 {
+    updateLooks();
+
     const auto& settings = controller.getGlobalSettingManager();
     const std::tuple<double, double, int, int> present { settings.tempoOverride, settings.getScaleFactor(), settings.diskMode, settings.voiceAmountMultiplier };
 

@@ -60,6 +60,7 @@ private:
     void addDeviceRows();
     void addPlayerRows();
     void addButtons();
+    void updateLooks();
     void chooseSampleFolder();
     void timerCallback() override;
     const Row* findRow (const juce::String& name) const;
@@ -70,7 +71,6 @@ private:
     juce::Font font;
     PopupLookAndFeel boxLook;
     BlackTextButtonLookAndFeel buttonLook;
-    juce::LookAndFeel* scriptedLook = nullptr;              ///< draws all controls when the instrument's script does
     std::vector<Row> rows;
     std::tuple<double, double, int, int> shownSettings;
 
