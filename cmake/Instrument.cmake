@@ -136,6 +136,7 @@ function (orva_plugin)
                         COMMAND ${CMAKE_COMMAND} -E make_directory ${resources}
                         COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:orva_stk> ${resources}
                         COMMAND ${CMAKE_COMMAND} -DPLACE=${place} -DBINARY=$<TARGET_FILE:${name}_VST3> -P ${CMAKE_SOURCE_DIR}/cmake/NamePlugin.cmake
+                        BYPRODUCTS ${place}/plugin
                         VERBATIM)
 
     if (ORVA_SANITIZE)

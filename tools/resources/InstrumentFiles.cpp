@@ -90,6 +90,7 @@ juce::ValueTree readHelp (const juce::File& folder)
     DatabaseCrawler crawler (pages, &faults);
     crawler.createContentTree();
     crawler.createImageTree();
+    crawler.findMissingLinks();
     return { "MarkdownDocs", {}, { crawler.getContentTree(), crawler.getImageTree() } };
 }
 

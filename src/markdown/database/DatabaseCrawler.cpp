@@ -106,7 +106,6 @@ void DatabaseCrawler::resolveContent (juce::ValueTree& node, const MarkdownParse
 void DatabaseCrawler::createImageTree()
 {
     MarkdownParser reader ({});
-    reader.setDatabaseHolder (&getHolder());
     reader.setStyleData (styleData);
     copyResolversTo (reader);
     imageTree = juce::ValueTree ("Images");
@@ -134,12 +133,23 @@ void DatabaseCrawler::createImageTree()
             if (known.insert (found.toString (Format::UrlAndAnchor)).second)
                 addImage (found, reader);
         }
+    });
+}
 
-        // Pages may stand in the contents more than once
-        if (const auto page = reader.getLastLink().toString (Format::UrlAndAnchor); known.insert (page).second)
-            for (auto* element : reader.getElements())
-                for (const auto& missing : element->prepareLinksForHtmlExport())
-                    log ("Can't resolve link " + missing + " of the page " + page);
+void DatabaseCrawler::findMissingLinks()
+{
+    MarkdownParser reader ({});
+    reader.setDatabaseHolder (&getHolder());
+    copyResolversTo (reader);
+
+    forEachPage ([&] (const juce::ValueTree& node)
+    {
+        reader.setLastLink (MarkdownDataBase::Item::getUrlOf (node));
+        reader.setNewText (node["Content"].toString());
+
+        for (auto* element : reader.getElements())
+            for (const auto& missing : element->prepareLinksForHtmlExport())
+                log ("Can't resolve link " + missing + " of the page " + reader.getLastLink().toString (Format::UrlAndAnchor));
     });
 }
 
@@ -222,7 +232,9 @@ void DatabaseCrawler::writeHtmlPages (const juce::File& htmlDirectory)
         page.setLastLink (link);
         copyResolversTo (page);
         page.parse();
-        page.prepareLinks();
+
+        for (const auto& missing : page.prepareLinks())
+            log ("ERROR: " + file.getFullPathName() + " : Can't resolve link `" + missing + "`");
 
         if (! page.writeToFile (file, header, footer))
             log ("ERROR: Can't write " + file.getFullPathName());

@@ -36,8 +36,11 @@ public:
     //==============================================================================
     void createContentTree();
 
-    /** Of the pages in the content tree. Names the links that lead nowhere, too. */
+    /** Of the pages in the content tree */
     void createImageTree();
+
+    /** Names the links of the pages in the content tree that lead nowhere. */
+    void findMissingLinks();
 
     /** Replaces both trees, and uses the cache from now on. */
     void loadCacheFiles (const juce::File& folder);

@@ -6,10 +6,14 @@
 namespace orva
 {
 
-void Markdown2HtmlConverter::prepareLinks()
+juce::StringArray Markdown2HtmlConverter::prepareLinks()
 {
+    juce::StringArray missing;
+
     for (auto* element : getElements())
-        element->prepareLinksForHtmlExport();
+        missing.addArray (element->prepareLinksForHtmlExport());
+
+    return missing;
 }
 
 /** Puts the links in the place of "{LINK0}", "{LINK1}"... */

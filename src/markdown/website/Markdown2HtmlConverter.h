@@ -11,8 +11,8 @@ class Markdown2HtmlConverter : public MarkdownParser
 public:
     using MarkdownParser::MarkdownParser;
 
-    /** Points all links to pages of the site. */
-    void prepareLinks();
+    /** Points all links to pages of the site. Returns those that lead nowhere. */
+    juce::StringArray prepareLinks();
 
     juce::String createHtml() const;
 

@@ -87,8 +87,8 @@ TEST_CASE ("links to missing pages and headlines are named")
     juce::StringArray missing;
 
     for (const auto& line : log.lines)
-        if (line.startsWith ("Can't resolve link"))
-            missing.add (line.fromFirstOccurrenceOf ("link ", false, false).upToFirstOccurrenceOf (" of ", false, false));
+        if (line.startsWith ("ERROR"))
+            missing.add (line.fromFirstOccurrenceOf ("`", false, false).dropLastCharacters (1));
 
     CHECK (missing.joinIntoString (" ") == "/part#second #none /none");
 }
