@@ -285,9 +285,11 @@ ofCaller (1);
 function each (tones, f) { for (var n = 0; n < tones.length; n++) f (tones[n]); }
 function toneOfCaller() { var tones = []; each ([1], function (x) { tones[0] = x; }); }                             // told
 function counterOfCaller() { for (var n = 0; n < 2; n++) each ([1], function (x) { beat = n; }); }                   // told
+function sameList (tones) { each (tones, function (x) { beat = tones.length; }); }
 function ofOtherNames() { for (var m = 0; m < 2; m++) each ([1], function (x) { beat = m; each ([m], function (y) { beat = x + m; }); }); }
 toneOfCaller();
 counterOfCaller();
+sameList ([1]);
 ofOtherNames();
 
 function ofFunctionAround (beat) { var read = function() { return beat; }; read(); }

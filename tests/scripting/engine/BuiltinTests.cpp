@@ -71,6 +71,7 @@ TEST_SUITE ("Built-in classes")
             { "var a = [1]; for (i = 0; i < 100; i++) a = [a, a]; JSON.stringify (a);", "Object is too large" },
             { "var s = 'a'; while (true) s += s;",              "The text is too long" },
             { "var s = 'a'; while (true) s = s.replace ('a', 'aa').concat (s);", "The text is too long" },
+            { "var s = 'aa'; while (true) s = s.replace ('a', s);", "The text is too long" },
             { "var s = 'a'; while (true) s = [s, s].join ('');", "The text is too long" }
         });
     }

@@ -38,13 +38,20 @@ namespace
 
     juce::var join (Args a)
     {
+        const auto separator = getArgument (a, 0).toString();
         juce::StringArray texts;
 
         if (isCalledOnArray (a))
             for (auto& element : SharedArray (a.thisObject).copy())
                 texts.add (element.toString());
 
-        return checkLength (texts.joinIntoString (getArgument (a, 0).toString()));
+        auto numBytes = static_cast<size_t> (texts.size()) * countBytes (separator);
+
+        for (auto& text : texts)
+            numBytes += countBytes (text);
+
+        checkLength (numBytes);
+        return texts.joinIntoString (separator);
     }
 
     juce::var push (Args a)

@@ -56,7 +56,13 @@ namespace
     juce::var replace (Args a)
     {
         const auto old = textAt (a, 0);
-        return old.isEmpty() ? textOf (a) : checkLength (replaceAll (textOf (a), old.toRawUTF8(), textAt (a, 1).toRawUTF8()));
+
+        if (old.isEmpty())
+            return textOf (a);
+
+        const auto text = replaceAll (textOf (a), old.toRawUTF8(), textAt (a, 1).toRawUTF8(), maxTextBytes);
+        checkLength (countBytes (text));
+        return text;
     }
 
     juce::var lastIndexOf (Args a)
@@ -70,9 +76,13 @@ namespace
         auto text = textOf (a);
 
         for (int i = 0; i < a.numArguments; ++i)
-            text << a.arguments[i].toString();
+        {
+            const auto next = a.arguments[i].toString();
+            checkLength (countBytes (text) + countBytes (next));
+            text << next;
+        }
 
-        return checkLength (text);
+        return text;
     }
 
     /** Only the first character of the separator counts. Without any piece the result is void, no empty array. */

@@ -13,6 +13,7 @@ StatementResult LoopStatement::perform (Scope& scope, juce::var* returnedValue)
     const auto holds = [&] { return limit != nullptr ? limit->LessThanOp::isTrue (scope) : condition->isTrue (scope); };
 
     initialiser->perform (scope, nullptr);
+    const UnqualifiedName::Counting counting (counterOfScript, scope);
 
     for (bool testFirst = ! isDoLoop;; scope.run.checkTime (location))
     {

@@ -2,6 +2,7 @@
 
 #include "scripting/engine/nodes/BlockStatement.h"
 #include "scripting/engine/nodes/Operators.h"
+#include "scripting/engine/nodes/References.h"
 
 namespace orva::script
 {
@@ -39,6 +40,9 @@ public:
     // Most loops count up to a limit. These are the iterator and the condition once more, to be called directly.
     const SelfAssignment* counter = nullptr;
     LessThanOp* limit = nullptr;
+
+    /** What a loop outside of functions counts with. */
+    UnqualifiedName* counterOfScript = nullptr;
 
     /** The loop variable inside the body of a for-in loop. */
     class IteratorName;

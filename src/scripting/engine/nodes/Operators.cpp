@@ -60,7 +60,8 @@ void BinaryOperator::throwTypeError (const char* type) const
 
 juce::var AdditionOp::getWithStrings (const juce::String& a, const juce::String& b) const
 {
-    return atPlace (location, [&] { return juce::var (checkLength (a + b)); });
+    atPlace (location, [&] { checkLength (countBytes (a) + countBytes (b)); });
+    return a + b;
 }
 
 //==============================================================================

@@ -30,21 +30,43 @@ VarSlot* UnqualifiedName::findRootVariable (Scope& scope)
     return findInFrames (scope).frame == nullptr && ! isPresent (placeInLane.in (scope.origins)) ? getRootVariable (scope) : nullptr;
 }
 
+/** Whether the function around the code has something else in its variable of that name, or has ended. */
+bool UnqualifiedName::isOtherAround (const Scope& scope, const juce::var& value) const noexcept
+{
+    for (const auto* level = &scope; level != nullptr; level = level->parent)
+        if (level->frame != nullptr && level->frame->isOf (functionAround))
+            if (const auto* variable = level->frame->find (name))
+                return bitsOf (*variable).type != bitsOf (value).type || bitsOf (*variable).payload != bitsOf (value).payload;
+
+    return true;
+}
+
+void UnqualifiedName::complainOfCaller (Scope& scope) const
+{
+    scope.root.reportOnce (location, "'" + name + "' is here the variable of the function that calls this one, not "
+                                       + (functionAround != nullptr ? "that of the function around it" : "the script's"), true);
+}
+
 const juce::var& UnqualifiedName::evaluate (Scope& scope, Value& newValue)
 {
     if (const auto [frame, variable] = findInFrames (scope); variable != nullptr)
     {
         // Nothing was borrowed, so it is the caller's own
-        if (ScriptComplaint::isListening() && place.isEmpty() && frame->isOwn (*variable) && ! frame->isOf (functionAround)
+        if (ScriptComplaint::isListening() && place.isEmpty() && frame->isOwn (*variable) && isOtherAround (scope, *variable)
              && (functionAround != nullptr || scope.root.getVariables().find (name) != nullptr) && ! scope.run.borrowed.contains (frame, placeInLane.in (scope.origins)))
-            scope.root.reportOnce (location, "'" + name + "' is here the variable of the function that calls this one, not "
-                                               + (functionAround != nullptr ? "that of the function around it" : "the script's"), true);
+            complainOfCaller (scope);
 
         return *variable;
     }
 
     if (const auto& borrowed = placeInLane.in (scope.origins); isPresent (borrowed))    // as a counter of this function
+    {
+        if (functionAround != nullptr && ScriptComplaint::isListening())
+            if (const auto* frame = scope.run.borrowed.findCounting (borrowed); frame != nullptr && frame != scope.frame && ! frame->isOf (functionAround))
+                complainOfCaller (scope);
+
         return borrowed;
+    }
 
     if (functionAround != nullptr)
         complainOfEnded (scope, location);
@@ -77,8 +99,9 @@ void UnqualifiedName::define (Scope& scope, const juce::var& value)
         return assignPlaced (place.in (scope.origins), value);
 
     auto [frame, variable] = findInFrames (scope);
+    const auto isCounter = frame == nullptr && isPresent (placeInLane.in (scope.origins));
 
-    if (use == Use::variable && frame != scope.frame)
+    if (use == Use::variable && frame != scope.frame && ! isCounter)
     {
         frame = scope.frame;
         variable = nullptr;
@@ -106,6 +129,26 @@ void UnqualifiedName::assignToRoot (Scope& scope, const juce::var& value)
         scope.root.setProperty (name, value);
     else
         location.throwError ("Unqualified assignments are not supported anymore. Use `var` or `const var` or `reg` for definitions");
+}
+
+UnqualifiedName::Counting::Counting (UnqualifiedName* n, Scope& s)
+    : name (n != nullptr && ! isPresent (n->placeInLane.in (s.origins)) ? n : nullptr), scope (s)
+{
+    if (name != nullptr)
+        assignPlaced (name->placeInLane.in (scope.origins), name->getResult (scope));
+}
+
+UnqualifiedName::Counting::~Counting()
+{
+    if (name == nullptr)
+        return;
+
+    auto& counter = name->placeInLane.in (scope.origins);
+
+    if (auto* variable = name->getRootVariable (scope))
+        variable->set (counter);
+
+    makeAbsent (counter);
 }
 
 void complainOfEnded (const Scope& scope, const CodeLocation& place)

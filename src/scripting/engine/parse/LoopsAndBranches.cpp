@@ -59,7 +59,7 @@ StatementPtr ExpressionTreeBuilder::parseFor()
     }
     else
     {
-        // It is the function's own, also where an inline function around it has a parameter of that name
+        // Else it would be the parameter of that name that an inline function or callback around this function has
         if (hasVar && currentFunction != nullptr && currentType == identifier)
             currentFunction->add (juce::Identifier (currentValue.toString()));
 
@@ -75,8 +75,15 @@ StatementPtr ExpressionTreeBuilder::parseFor()
 
         // The counter may be a new variable of the root.
         if (auto* assignment = dynamic_cast<Assignment*> (first.get()))
+        {
             if (auto* name = dynamic_cast<UnqualifiedName*> (&assignment->getTarget()))
-                name->markAsDefinition (hasVar);
+            {
+                name->markAsDefinition();
+
+                if (currentFunction == nullptr && currentInlineFunction == nullptr && currentCallback == nullptr)
+                    loop->counterOfScript = name;
+            }
+        }
 
         loop->initialiser = std::move (first);
     }

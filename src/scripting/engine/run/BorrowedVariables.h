@@ -52,6 +52,16 @@ public:
     /** Whether a running function has borrowed it. */
     bool contains (const FunctionFrame* frame, const juce::var& valueInLane) noexcept   { return find (frame, valueInLane, 0, list.size()) != nullptr; }
 
+    /** The function object that has borrowed that variable of the script last, or null. */
+    const FunctionFrame* findCounting (const juce::var& valueInLane) noexcept
+    {
+        for (const auto* run = running; run != nullptr; run = run->caller)
+            if (find (nullptr, valueInLane, run->first, list.size()) != nullptr)
+                return run->frame;
+
+        return nullptr;
+    }
+
 private:
     struct Variable
     {

@@ -148,14 +148,10 @@ juce::var cloneDeeply (const juce::var& value)
     return clone (value, walk);
 }
 
-juce::String checkLength (const juce::String& text)
+void checkLength (size_t numBytes)
 {
-    constexpr size_t maxBytes = 64 << 20;
-
-    if (text.getNumBytesAsUTF8() > maxBytes)
+    if (numBytes > maxTextBytes)
         throw juce::String ("The text is too long");
-
-    return text;
 }
 
 juce::String toJson (const juce::var& value, int maxDecimalPlaces, bool allOnOneLine)

@@ -28,9 +28,14 @@ auto atPlace (const CodeLocation& location, Function&& function)
 /** A copy whose arrays and plain objects are copies too. */
 juce::var cloneDeeply (const juce::var&);
 
-/** Throws a juce::String for a text that no script can mean: one that is joined with itself again and again would take all memory before
-    anybody looks at the clock. */
-juce::String checkLength (const juce::String&);
+constexpr size_t maxTextBytes = 64 << 20;
+
+/** Throws a juce::String before a text is made that no script can mean: one that is joined with itself again and again would take all
+    memory before anybody looks at the clock. */
+void checkLength (size_t numBytes);
+
+/** With the final 0. juce::String::getNumBytesAsUTF8() reads each character, which takes longer than joining texts. */
+inline size_t countBytes (const juce::String& text) noexcept        { return text.getCharPointer().sizeInBytes(); }
 
 /** The data in a value. Functions leave their object, and whatever else isn't data, such as a control, becomes null. */
 juce::String toJson (const juce::var&, int maxDecimalPlaces = 15, bool allOnOneLine = false);
