@@ -141,6 +141,15 @@ struct EmbeddedInstance::Interfaces
         const FUnknownPtr<Vst::IConnectionPoint> componentEnd (component), controllerEnd (controller);
         componentEnd->connect (controllerEnd);
         controllerEnd->connect (componentEnd);
+
+        // Some hosts ask until there is no more.
+        Vst::ParameterInfo parameter;
+        Vst::ParamID id;
+        const FUnknownPtr<Vst::IMidiMapping> controllers (controller);
+        require (factory->getClassInfo (factory->countClasses(), &info) != kResultOk
+                     && controller->getParameterInfo (controller->getParameterCount(), parameter) != kResultOk
+                     && controllers->getMidiControllerAssignment (0, 16, 0, id) != kResultOk,
+                 "The plug-in tells of what it doesn't have");
     }
 
     ~Interfaces()       { release(); }
