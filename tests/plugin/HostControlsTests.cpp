@@ -75,6 +75,7 @@ TEST_CASE ("the host shows the value that the control gets, with the unit that s
         { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Time'); c.setRange (0, 8, 0.1); c.set ('suffix', ' s');",   1.0f,  "8.0", "s", "8.0 s" },
         { "c = Content.addKnob ('C', 0, 0); c.setRange (0, 1, 0.25);",                                                  0.25f, "0.25", "", "0.25" },
         { "c = Content.addKnob ('C', 0, 0); c.setRange (0, 0.01, 0.0001);",                                             0.5f,  "0.0050", "", "0.0050" },
+        { "c = Content.addKnob ('C', 0, 0); c.setRange (0, 1.1, 0.55);",                                                0.5f,  "0.55", "", "0.55" },
         { "c = Content.addKnob ('C', 0, 0); c.setRange (-60, 0, 0.1); c.set ('mode', 'Decibel');",                      0.0f,  "-60.0", "dB", "-60.0 dB" },
         { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Time'); c.setRange (0, 8, 1); c.set ('mode', 'TempoSync');",  1.0f,  "1/8", "", "1/8" },
         { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Pan');",                                                    0.65f, "30.0", "", "30R" },

@@ -18,7 +18,7 @@ int countDecimals (double stepSize)
 {
     auto number = stepSize > 0.0 ? 0 : 2;
 
-    for (auto rest = stepSize; number < 6 && std::abs (rest - std::round (rest)) > 1.0e-6; rest *= 10.0)
+    for (auto rest = stepSize; number < 6 && std::abs (rest - std::round (rest)) > 1.0e-6 * rest; rest *= 10.0)
         ++number;
 
     return number;
