@@ -42,10 +42,7 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
 
     // At once: a song that is exported begins with the first block.
     if (auto* root = controller.getRootChain(); root != nullptr && needsOtherOversampler (*root))
-    {
-        incomingEvents.requestAllNotesOff();
         makeOversampler (*root);
-    }
 
     allocateBuffers();
     prepareTree();

@@ -87,10 +87,10 @@ void HostTransport::startBlock (juce::AudioPlayHead* playHead, int numSamplesAhe
 void HostTransport::followBeat (double lastTempo)
 {
     constexpr auto longestBlock = 0.2, slowest = 0.8, fastest = 1.25;
-    const auto missed = position.ppqPosition - nextPosition, mostMissed = (position.bpm - lastTempo) / 60.0 * longestBlock;
+    const auto missed = position.ppqPosition - nextPosition, mostMissed = std::abs (position.bpm - lastTempo) / 60.0 * longestBlock;
     const auto beats = secondsOfBlock * position.bpm / 60.0;
 
-    if (position.isPlaying && missed * mostMissed > 0.0 && std::abs (missed) < std::abs (mostMissed))
+    if (position.isPlaying && std::abs (missed) < mostMissed)
         beatsBehind += missed;
 
     if (settings.tempoOverride > 0.0)

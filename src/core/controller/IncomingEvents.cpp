@@ -47,7 +47,7 @@ bool IncomingEvents::endsNothing (const OrvaEvent& event) const noexcept
     for (const auto* buffer : { &waiting, &kept })
         for (const auto& e : *buffer)
             if ((e.isNoteOn() || e.isNoteOff()) && e.getNoteNumber() == event.getNoteNumber() && e.getChannel() == event.getChannel())
-                numHeld += e.isNoteOn() ? 1 : -1;
+                numHeld = juce::jmax (0, numHeld + (e.isNoteOn() ? 1 : -1));
 
     return numHeld <= 0;
 }
@@ -170,10 +170,10 @@ void IncomingEvents::collect (juce::MidiBuffer& midi, int numSamples, int numRen
     if (wasStopped)
         removeNoteOns (waiting);
 
-    if (allNotesOffRequested.exchange (false) || wasStopped)
+    if (const auto isRequested = allNotesOffRequested.exchange (false); isRequested || wasStopped)
     {
         controller.getKeyboardState().releaseAllKeys();
-        startWith ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, 0) });
+        startWith ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, isRequested ? 0 : restart) });
     }
 
     if (wasStopped)

@@ -43,13 +43,18 @@ public:
     /** The next block starts with the pitch wheel and controller 74 in the middle. */
     void requestWheelsAtRest() noexcept         { wheelsAtRestRequested = true; }
 
-    /** The host has stopped the audio for a while. */
+    /** The host has stopped the audio for a while. The next block starts with an all-notes-off, too. */
     void audioWasStopped() noexcept             { hasMissedBlocks = true; }
+
+    /** That one ends what notes have started, and nothing else. */
+    static bool isRestart (const OrvaEvent& e) noexcept     { return e.isAllNotesOff() && e.getVelocity() == restart; }
 
     /** Another number than before means that events have arrived. */
     unsigned getCount() const noexcept          { return count; }
 
 private:
+    static constexpr int restart = 1;
+
     static void addTo (OrvaEventBuffer&, const OrvaEvent&);
     bool endsNothing (const OrvaEvent&) const noexcept;
     void keep (const OrvaEvent&);

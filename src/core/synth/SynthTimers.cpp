@@ -40,8 +40,12 @@ bool SynthTimers::start (MidiProcessor& processor, double interval, const OrvaEv
     const auto beatsPerSecond = transport.getTempo() / 60.0;
     auto beat = isRendering ? transport.getBeat (start - now) : noBeat;
 
+    // Who takes as many seconds at another tempo doesn't count beats.
+    if (tempos[i].exchange (beatsPerSecond) != beatsPerSecond)
+        followsTempo[i] = interval != intervals[i];
+
     // Where the tempo has changed since the last one, its beat is at another time. The next tick comes behind this one, though.
-    if (const double beatOfTick = lastTickBeats[i]; isAtTick && ! std::isnan (beatOfTick))
+    if (const double beatOfTick = lastTickBeats[i]; isAtTick && followsTempo[i] && ! std::isnan (beatOfTick))
     {
         start += juce::jmax (-0.75 * interval, (beatOfTick - beat) / beatsPerSecond);
         beat = beatOfTick;

@@ -54,7 +54,6 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
-    void prepareToPlay (double sampleRate, int samplesPerBlock) override;
     bool processesWholeBuffer() const override      { return true; }
     void processWholeBuffer (OrvaEventBuffer&, int numSamples) override;
     void followCallbacks (const OrvaEvent&, OrvaEventBuffer&, int place, int numSamples) override;
