@@ -203,7 +203,7 @@ void ModulatorSampler::preloadAllSamples()
     auto& manager = getMainController()->getSampleManager();
     const auto numToLoad = juce::jmax (1, numMicPositions * getNumSounds());
     int numLoaded = 0;
-    const DiskThread diskThread;
+    DiskThread diskThread;
     const FrontendHandler::ScopedSampleLocation sampleLocation;
 
     for (SoundIterator iterator (*this); auto sound = iterator.next();)
@@ -295,7 +295,7 @@ void ModulatorSampler::purgeAllSamples()
     const bool shouldBePurged = purged;
     isSilent = shouldBePurged;
 
-    const DiskThread diskThread;
+    DiskThread diskThread;
 
     for (SoundIterator iterator (*this); auto sound = iterator.next();)
         sound->setPurged (shouldBePurged);
@@ -313,7 +313,7 @@ void ModulatorSampler::setReversed (bool shouldBeReversed)
 
     killAllVoicesAndCall ([] (ModulatorSampler& s)
     {
-        const DiskThread diskThread;
+        DiskThread diskThread;
 
         for (SoundIterator iterator (s); auto sound = iterator.next();)
             sound->applyReversed (s.reversed);

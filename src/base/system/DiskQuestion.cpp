@@ -94,8 +94,9 @@ bool DiskThread::work (std::function<void()> newWork, const std::function<bool()
     };
 
     worker->begin (std::move (newWork));
+    auto isLate = false;
 
-    while (! worker->isDone.wait (10))
+    while (! isLate && ! worker->isDone.wait (10))
     {
         if (mayWait())
             continue;
@@ -105,18 +106,23 @@ bool DiskThread::work (std::function<void()> newWork, const std::function<bool()
         if (heldUp.begins)
             heldUp.begins();
 
-        if (worker->state.exchange (Worker::State::leftAlone) == Worker::State::done)
+        if (worker->state.exchange (Worker::State::leftAlone) == Worker::State::atWork)
         {
-            worker->end();
-            Worker::wait (worker->isDone);
-            break;
+            keepLibraryLoaded();
+            thread.detach();
+            worker = nullptr;
+            return false;
         }
 
-        keepLibraryLoaded();
-        thread.detach();
-        worker = nullptr;
-        return false;
+        Worker::wait (worker->isDone);
+        isLate = true;
     }
+
+    // To call it, and to let go of the files that it holds, may ask this thread the next question.
+    const auto end = std::exchange (worker->end, nullptr);
+
+    if (isLate)
+        end();
 
     return true;
 }

@@ -43,7 +43,7 @@ juce::String SampleMap::getFirstMissingSample (MainController& controller, const
     if ((int) map["SaveMode"] == monolithSaveMode)
         return findMissingChannelFile (map, sampleFolder);
 
-    const DiskThread diskThread;
+    DiskThread diskThread;
     const auto positions = map["MicPositions"].toString();
     const auto numPositions = positions.length() - positions.removeCharacters (";").length();
 

@@ -315,7 +315,7 @@ void SampleMap::createSounds()
     auto& manager = sampler.getController()->getSampleManager();
     const auto numSamples = data.getNumChildren();
     const FrontendHandler::ScopedSampleLocation sampleLocation;
-    const DiskThread diskThread;
+    DiskThread diskThread;
 
     // An instance that is about to go doesn't wait for the rest.
     for (int i = 0; i < numSamples && ! manager.getThreadPool().threadShouldExit(); ++i)
