@@ -47,13 +47,21 @@ void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
         isPedalDown = event.isPedalDown();
 
     // A modulator that is switched off gets this as its last event, and nobody tells it when the pedal comes up.
-    if (event.isAllNotesOff())
-    {
+    if (event.isAllNotesOff() && isBypassed())
         isPedalDown = false;
-        allNotesOff();
-    }
 
-    heldKeys = isPedalDown && ! event.isSoundOffController() ? heldKeys | pressedKeys : pressedKeys;
+    const auto wereHeld = heldKeys.any(), endsAll = event.isAllNotesOff() || event.isSoundOffController();
+    heldKeys = isPedalDown && ! endsAll ? heldKeys | pressedKeys : pressedKeys;
+
+    // Without "Retrigger", a key that is pressed alone begins anew, also while the pedal holds others. Where notes only share an effect, each
+    // key does.
+    if (event.isNoteOn() && ! retrigger && (pressedKeys.count() == 1 || (worksOnSum && ! monophonic)))
+        heldKeys.reset().set (static_cast<size_t> (event.getNoteNumber() & 127));
+
+    if (event.isAllNotesOff())
+        allNotesOff();
+    else if (worksOnSum && wereHeld && heldKeys.none())
+        stopVoice (0);      // nobody else does for a note that has ended before its key came up
 }
 
 juce::Path EnvelopeModulator::getSymbol() const

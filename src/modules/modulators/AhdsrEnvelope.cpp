@@ -73,7 +73,8 @@ float AhdsrEnvelope::startVoice (int voiceIndex)
 
     applySettings (state);
 
-    if (isMonophonic() && isRetriggering() && state.state != State::Idle)
+    // What is still held, be it by the pedal, goes on from where it is.
+    if (isMonophonic() && state.state != State::Idle && (isRetriggering() || state.state != State::Release))
     {
         state.state = State::Retrigger;
     }
