@@ -280,7 +280,7 @@ later();
 
 function readBeat() { return beat; }                                        // told
 function ofCaller (beat) { readBeat(); }
-ofCaller (1);
+ofCaller (5);
 
 function each (tones, f) { for (var n = 0; n < tones.length; n++) f (tones[n]); }
 function toneOfCaller() { var tones = []; each ([1], function (x) { tones[0] = x; }); }                             // told
@@ -290,6 +290,10 @@ function ofOtherNames() { for (var m = 0; m < 2; m++) each ([1], function (x) { 
 toneOfCaller();
 counterOfCaller();
 sameList ([1]);
+
+var chord = [1, 2];
+function eachOf (chord, f) { each (chord, f); }
+eachOf (chord, function (x) { beat = chord.length; });
 ofOtherNames();
 
 function ofFunctionAround (beat) { var read = function() { return beat; }; read(); }

@@ -30,13 +30,21 @@ VarSlot* UnqualifiedName::findRootVariable (Scope& scope)
     return findInFrames (scope).frame == nullptr && ! isPresent (placeInLane.in (scope.origins)) ? getRootVariable (scope) : nullptr;
 }
 
-/** Whether the function around the code has something else in its variable of that name, or has ended. */
-bool UnqualifiedName::isOtherAround (const Scope& scope, const juce::var& value) const noexcept
+/** Whether the variable of that name around the code, of a function or the script, holds something else or has ended. */
+bool UnqualifiedName::isOtherAround (const Scope& scope, const juce::var& value) const
 {
+    const auto isOther = [&] (const juce::var& v) { return bitsOf (v).type != bitsOf (value).type || bitsOf (v).payload != bitsOf (value).payload; };
+
+    if (functionAround == nullptr)
+    {
+        const auto* variable = scope.root.getVariables().find (name);
+        return variable != nullptr && isOther (variable->get());
+    }
+
     for (const auto* level = &scope; level != nullptr; level = level->parent)
         if (level->frame != nullptr && level->frame->isOf (functionAround))
             if (const auto* variable = level->frame->find (name))
-                return bitsOf (*variable).type != bitsOf (value).type || bitsOf (*variable).payload != bitsOf (value).payload;
+                return isOther (*variable);
 
     return true;
 }
@@ -53,7 +61,7 @@ const juce::var& UnqualifiedName::evaluate (Scope& scope, Value& newValue)
     {
         // Nothing was borrowed, so it is the caller's own
         if (ScriptComplaint::isListening() && place.isEmpty() && frame->isOwn (*variable) && isOtherAround (scope, *variable)
-             && (functionAround != nullptr || scope.root.getVariables().find (name) != nullptr) && ! scope.run.borrowed.contains (frame, placeInLane.in (scope.origins)))
+             && ! scope.run.borrowed.contains (frame, placeInLane.in (scope.origins)))
             complainOfCaller (scope);
 
         return *variable;
