@@ -216,7 +216,8 @@ TEST_CASE ("an open window shows at once what a script changes of its look, as a
 
     for (const auto* change : { "laf = Engine.createGlobalScriptLookAndFeel(); laf.setGlobalFont ('Source Code Pro', 20);",
                                 "laf.registerFunction ('drawRotarySlider', function (g, obj) { g.fillAll (0xFFFF0000); });",
-                                "laf.registerFunction ('drawComboBox', function (g, obj) { g.fillAll (0xFF0000FF); g.drawText (obj.text, obj.area); });" })
+                                "laf.registerFunction ('drawComboBox', function (g, obj) { g.fillAll (0xFF0000FF); g.drawText (obj.text, obj.area); });",
+                                "laf.registerFunction ('drawScrollbar', function (g, obj) { g.fillAll (0xFF00FF00); });" })
     {
         CAPTURE (std::string (change));
         test::pumpMessages (50);

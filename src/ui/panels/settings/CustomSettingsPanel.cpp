@@ -1,4 +1,5 @@
 #include "ui/panels/settings/CustomSettingsPanel.h"
+#include "core/controller/MainController.h"
 
 namespace orva
 {
@@ -15,6 +16,7 @@ CustomSettingsPanel::CustomSettingsPanel (FloatingTile* parent) : FloatingTileCo
 
     viewport.setViewedComponent (&window, false);
     viewport.setScrollBarsShown (true, false, true, false);
+    viewport.getVerticalScrollBar().setLookAndFeel (getMainController()->getGlobalLookAndFeel());       // scripts may draw it
     addAndMakeVisible (viewport);
 }
 
