@@ -75,6 +75,12 @@ TEST_CASE ("A monophonic envelope goes on through overlapping notes")
 
         chain.stopVoice (1, 64);
         CHECK (chain.renderLong (1, 700).back() == 0.0f);
+
+        // One that is switched off hears of no other end.
+        chain.startVoice (0, 127, 60);
+        CHECK (chain.renderLong (0, 300).back() > 0.4f);
+        envelope.handleOrvaEvent ({ OrvaEvent::Type::AllNotesOff, 0, 0 });
+        CHECK (chain.renderLong (0, 700).back() == 0.0f);
     }
 }
 
