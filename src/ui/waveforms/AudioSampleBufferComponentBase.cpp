@@ -1,6 +1,7 @@
 #include "ui/waveforms/AudioSampleBufferComponentBase.h"
 
 #include "base/prompts/UserPrompt.h"
+#include "base/system/DiskQuestion.h"
 #include "base/text/EmbeddedFonts.h"
 #include "codec/OrvaLosslessAudioFormat.h"
 #include "core/controller/MainController.h"
@@ -50,12 +51,13 @@ void AudioSampleBufferComponentBase::setShowFileName (bool shouldShowName)
 }
 
 //==============================================================================
+/** One on a drive that doesn't answer is taken, too: it is loaded as soon as it does. */
 static bool isAudioFile (const juce::File& file)
 {
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     formats.registerFormat (new olac::OrvaLosslessAudioFormat(), false);
-    return file.existsAsFile() && formats.findFormatForFileExtension (file.getFileExtension()) != nullptr;
+    return formats.findFormatForFileExtension (file.getFileExtension()) != nullptr && askDisk ([file] { return file.existsAsFile(); }).value_or (true);
 }
 
 /** Files of the user's own folder are found again on another computer. */
