@@ -8,8 +8,13 @@
 namespace orva::test
 {
 
-/** Before JUCE looks for the names. */
-[[maybe_unused]] static const auto isReadyForWindows = [] { registerWindowManagerNames(); return true; }();
+/** Before JUCE looks for the names. As in the plug-in, a request for a window that has just gone doesn't end the process. */
+[[maybe_unused]] static const auto isReadyForWindows = []
+{
+    registerWindowManagerNames();
+    XSetErrorHandler ([] (::Display*, XErrorEvent*) { return 0; });
+    return true;
+}();
 
 namespace
 {
