@@ -72,7 +72,8 @@ TEST_SUITE ("Built-in classes")
             { "var s = 'a'; while (true) s += s;",              "The text is too long" },
             { "var s = 'a'; while (true) s = s.replace ('a', 'aa').concat (s);", "The text is too long" },
             { "var s = 'aa'; while (true) s = s.replace ('a', s);", "The text is too long" },
-            { "var s = 'a'; while (true) s = [s, s].join ('');", "The text is too long" }
+            { "var s = 'a'; while (true) s = [s, s].join ('');", "The text is too long" },
+            { "var s = 'a'; while (true) s = JSON.stringify ([s, s]);", "The text is too long" }
         });
     }
 }

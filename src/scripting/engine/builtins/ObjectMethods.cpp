@@ -16,7 +16,12 @@ namespace
 
     constexpr NativeMethod jsonMethods[] =
     {
-        { "stringify", [] (Args a) -> juce::var { return toJson (getArgument (a, 0)); } }
+        { "stringify", [] (Args a) -> juce::var
+        {
+            const auto text = toJson (getArgument (a, 0));
+            checkLength (text.getNumBytesAsUTF8());
+            return text;
+        } }
     };
 }
 
