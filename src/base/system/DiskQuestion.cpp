@@ -36,13 +36,15 @@ struct DiskThread::Worker
     /** Until there is no more work. */
     void run()
     {
-        for (; wait (hasWork), work != nullptr; isDone.wake())
+        while (hasWork.wait() && work != nullptr)
         {
             runGuarded (work);
             work = nullptr;
 
             if (state.exchange (State::done) == State::leftAlone)
                 return end();
+
+            isDone.wake();
         }
     }
 
@@ -53,12 +55,7 @@ struct DiskThread::Worker
         hasWork.wake();
     }
 
-    static void wait (WakeUp& event)
-    {
-        while (! event.wait (1000)) {}
-    }
-
-    std::function<void()> work, end;
+    std::function<void()> work, end;        // end: after an answer that nobody waits for any more
     std::atomic<State> state { State::done };
     WakeUp hasWork, isDone;
 };
@@ -114,7 +111,7 @@ bool DiskThread::work (std::function<void()> newWork, const std::function<bool()
             return false;
         }
 
-        Worker::wait (worker->isDone);
+        worker->isDone.wait();
         isLate = true;
     }
 
