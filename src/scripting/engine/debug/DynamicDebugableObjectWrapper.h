@@ -20,8 +20,6 @@ public:
     /** Properties that are methods, and all others. */
     void getAllFunctionNames (juce::Array<juce::Identifier>&) const override;
     void getAllConstantNames (juce::Array<juce::Identifier>&) const override;
-
-    /** By the position among all properties. */
     juce::var getConstantValue (int index) const override;
 
 private:
