@@ -206,6 +206,7 @@ void JavascriptThreadPool::addDeferredPaintJob (DeferredRepaintTarget* panel)
 {
     const auto isOnAudioThread = getController()->getKillStateHandler().isOnAudioThread();
     deferredPanels.push (panel, isOnAudioThread);
+    wakeUp.wake();
 }
 
 void JavascriptThreadPool::enqueueTask (Kind kind, ScriptTaskTarget* target, const Task::Function& function)
