@@ -147,6 +147,9 @@ double OvSlider::getValueFromText (const juce::String& text)
     if (isTypedSilence (text))
         return getMinimum();
 
+    if (! hasTypedNumber (text))
+        return getValue();
+
     switch (mode)
     {
         case Mode::Frequency:               return readTypedNumber (text) * (text.contains ("kHz") ? 1000.0 : 1.0);
