@@ -82,6 +82,7 @@ void OvSlider::applyModeRange (double min, double max, double middlePosition, do
     normRange.start = min;
     normRange.end = juce::jmax (min, max);
     normRange.interval = stepSize != notGiven ? stepSize : 0.01;
+    normRange.skew = 1.0;
 
     if (middlePosition != notGiven)
         setSliderCentre (normRange, middlePosition);

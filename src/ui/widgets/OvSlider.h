@@ -49,7 +49,6 @@ private:
     /** The owner of a range control sends its two values. */
     bool isTwoValue() const    { return getSliderStyle() == juce::Slider::TwoValueHorizontal; }
 
-    /** Keeps the skew when no middle is given. */
     void applyModeRange (double min, double max, double middlePosition, double stepSize);
     void applyRange();
     void changeMode (Mode);
