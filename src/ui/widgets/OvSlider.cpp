@@ -94,6 +94,7 @@ void OvSlider::applyRange()
 {
     setRange (normRange.start, normRange.end, normRange.interval);
     setSkewFactor (normRange.skew, false);
+    repaint();
 }
 
 void OvSlider::changeMode (Mode newMode)
@@ -105,7 +106,6 @@ void OvSlider::changeMode (Mode newMode)
         setValue (modeValues[(size_t) mode], juce::dontSendNotification);
 
     updateText();
-    repaint();
 }
 
 juce::NormalisableRange<double> OvSlider::getRangeForControllers() const
