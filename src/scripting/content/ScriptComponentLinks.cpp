@@ -262,6 +262,8 @@ void ScriptComponent::connectToProcessor (const juce::String& processorId)
 
     if (ModuleSearch::namesNothing (processorId))
         applyProperty (PropertyIndex::parameterId, "", juce::sendNotification);
+    else
+        connectToParameter (getPropertyByIndex (PropertyIndex::parameterId).toString());
 }
 
 void ScriptComponent::connectToParameter (const juce::String& parameterId)
