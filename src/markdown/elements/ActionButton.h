@@ -23,7 +23,7 @@ private:
     float layOut (float) override                                   { return (float) getButtonHeight(); }
     int getButtonHeight() const                                     { return (int) parent.getStyleData().fontSize + 20; }
 
-    const juce::String text, url;
+    const juce::String text;
     std::unique_ptr<ButtonLookAndFeel> lookAndFeel;
     std::unique_ptr<juce::TextButton> button;
 };
