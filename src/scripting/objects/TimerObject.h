@@ -34,6 +34,7 @@ public:
 private:
     class InternalTimer;
 
+    void rememberEngine();
     juce::Result runCallback (JavascriptProcessor&);
 
     WeakReference<OrvaJavascriptEngine> callbackEngine;     // a function only runs in the engine that made it
