@@ -175,7 +175,10 @@ void OvSlider::mouseDown (const juce::MouseEvent& e)
     if (e.mods.isShiftDown() && isEnabled() && getWidth() > 25)
     {
         pressMovesControl = false;
-        openInputEditor();
+
+        if (! isTwoValue())
+            openInputEditor();
+
         return;
     }
 
