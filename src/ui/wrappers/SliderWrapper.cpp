@@ -224,8 +224,13 @@ private:
         if (auto* slider = dynamic_cast<Control*> (found.get()); slider != nullptr && slider->getStyle() == Control::Style::Range)
         {
             const auto& range = way == Way::forward ? after : before;
-            slider->setMinValue (range.min);
-            slider->setMaxValue (range.max);
+
+            if (before.min != after.min)
+                slider->setMinValue (range.min);
+
+            if (before.max != after.max)
+                slider->setMaxValue (range.max);
+
             slider->setValue (range.value);
             script->controlCallback (slider, range.value);
         }
