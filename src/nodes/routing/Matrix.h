@@ -33,7 +33,6 @@ private:
 
     void store();
     void restore (const juce::String& text);
-    void route (const ProcessData&) noexcept;
 
     NodeBase* node = nullptr;
     bool isStoring = false;
