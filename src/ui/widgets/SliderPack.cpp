@@ -52,6 +52,9 @@ SliderPack::~SliderPack()
 
 void SliderPack::setData (SliderPackData& newData)
 {
+    if (data == &newData)
+        return;
+
     endEdit();
 
     if (data != nullptr)
