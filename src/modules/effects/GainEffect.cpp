@@ -88,9 +88,6 @@ void GainEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSampl
     applyGain (channels, numSamples);
     applyWidth (channels, numSamples);
     applyBalance (channels, numSamples);
-
-    displayLevels[1] = buffer.getMagnitude (0, startSample, numSamples);
-    displayLevels[3] = buffer.getMagnitude (1, startSample, numSamples);
 }
 
 /** The lines run without a delay too: a new time is then crossfaded to what was really played before. */
