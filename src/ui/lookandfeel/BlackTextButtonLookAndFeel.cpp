@@ -24,7 +24,7 @@ void BlackTextButtonLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::
 
 void BlackTextButtonLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
 {
-    g.setColour (juce::Colours::white);
+    g.setColour (textColour);
     g.setFont (font);
     g.drawText (button.getButtonText(), button.getLocalBounds(), juce::Justification::centred, true);
 }

@@ -15,9 +15,7 @@ public:
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
 
-    /** Of ticked boxes; text buttons are always white. */
     juce::Colour textColour { 0xffffffff };
-
     juce::Font font;
 
 private:

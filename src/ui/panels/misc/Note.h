@@ -16,6 +16,7 @@ public:
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "Note"; }
     int getFixedHeight() const override                             { return 150; }
+    void settingsLoaded (const juce::var&) override;
     void resized() override                                         { editor.setBounds (getPanelBounds()); }
 
 private:
