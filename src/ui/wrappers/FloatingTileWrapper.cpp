@@ -23,7 +23,6 @@ void FloatingTileWrapper::loadContent()
 {
     tile.setContent (control.getContentData());
     tile.restoreArrangement (control.getArrangement());
-    tile.refreshRootLayout();
 }
 
 void FloatingTileWrapper::reloadContent()
