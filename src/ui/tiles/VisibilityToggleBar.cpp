@@ -60,6 +60,9 @@ VisibilityToggleBar::VisibilityToggleBar (FloatingTile* parent) : FloatingTileCo
     addSetting ("Alignment", alignment, alignment);
     addSetting ("IconIds", juce::Array<juce::var>(), [this] { return getControlledIds(); }, [this] (const juce::var& ids)
     {
+        pendingIds.clear();
+        controlledTiles.clear();
+
         for (int i = 0; i < ids.size(); ++i)
             pendingIds.add (ids[i].toString());
     });
