@@ -52,6 +52,7 @@ private:
     ExpPtr parseIsDefined();
     ArgumentList parseArguments();
     juce::Identifier parseIdentifier();
+    void warnOfOwnFile() const;
 
     //==============================================================================
     // NameBinding.cpp

@@ -151,6 +151,7 @@ StatementPtr ExpressionTreeBuilder::parseInclude()
 
     const auto place = location;
     const IncludeFile file (currentValue.toString());
+    warnOfOwnFile();
     match (literal);
     match (closeParen);
     match (semicolon);
