@@ -158,15 +158,10 @@ bool MarkdownParser::gotoLink (const MarkdownLink& clickedLink)
         if (resolver->linkWasClicked (link))
             return true;
 
-    const auto previous = std::exchange (lastLink, link);
+    lastLink = link;
     const auto content = findContent (link);
     setNewText (content.isNotEmpty() ? content : "Can't resolve link " + link.toString (Format::UrlAndAnchor));
-
-    const auto anchor = link.toString (Format::AnchorWithHash);
-
-    if (anchor.isEmpty() || anchor != previous.toString (Format::AnchorWithHash))
-        linkWasFollowed();
-
+    linkWasFollowed();
     return true;
 }
 
