@@ -146,10 +146,6 @@ void MPEData::reset()
         processor->setBypassed (true, juce::dontSendNotification);
         processor->sendChangeMessage();
     }
-
-    if (auto* root = getRoot())
-        for (Processor::Iterator<MpeModule> i (root); auto* modulator = i.getNextProcessor();)
-            modulator->resetToDefaultSettings();
 }
 
 //==============================================================================
