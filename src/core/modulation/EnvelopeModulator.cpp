@@ -46,10 +46,6 @@ void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
     else if (event.isControllerOfType (64))
         isPedalDown = event.isPedalDown();
 
-    // A modulator that is switched off gets this as its last event, and nobody tells it when the pedal comes up.
-    if (event.isAllNotesOff() && isBypassed())
-        isPedalDown = false;
-
     const auto wereHeld = heldKeys.any(), endsAll = event.isAllNotesOff() || event.isSoundOffController();
     heldKeys = isPedalDown && ! endsAll ? heldKeys | pressedKeys : pressedKeys;
 
