@@ -30,6 +30,8 @@ public:
     juce::Identifier getType() const override       { return "MidiController"; }
     juce::String getDescription() const override    { return "Creates a modulation signal from MIDI-CC messages."; }
 
+    void restoreFromValueTree (const juce::ValueTree&) override;
+
     void handleOrvaEvent (const OrvaEvent&) override;
 
     Table* getTable (int) const override            { return &table; }
