@@ -294,10 +294,7 @@ void SampleMap::setUpMicPositions()
     const auto names = getMicNames (data);
     const auto numChannels = juce::jmax (1, data.getChild (0).getNumChildren());
     sampler.setNumChannels (names.isEmpty() ? numChannels : names.size());
-
-    for (int i = 0; i < ModulatorSampler::maxMicPositions; ++i)
-        sampler.getChannelData (i).suffix = names[i];
-
+    sampler.setMicNames (names);
     sampler.sendChangeMessage();
 }
 
