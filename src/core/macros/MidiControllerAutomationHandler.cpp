@@ -131,6 +131,7 @@ void MidiControllerAutomationHandler::clearAssignments()
     const std::scoped_lock sl (mainController->getLock());
     automationData.clear();
     pendingLearn = {};
+    sendPooledChangeMessage();
 }
 
 /** Two assignments of one controller to the same target would only repeat each other. */
