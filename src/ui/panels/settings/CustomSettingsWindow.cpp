@@ -237,7 +237,7 @@ void CustomSettingsWindow::addButtons()
     {
         auto& logger = controller.getDebugLogger();
 
-        if (logger.isRecording())
+        if (logger.isLogging())
             logger.disableLogging();
         else
             logger.enableLogging();
