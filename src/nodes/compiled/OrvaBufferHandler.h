@@ -2,6 +2,7 @@
 
 #include "base/threads/WeakReference.h"
 #include "core/tree/Processor.h"
+#include "nodes/NodeNames.h"
 #include "snex/runtime/BufferHandler.h"
 
 namespace scriptnode

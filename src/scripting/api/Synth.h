@@ -2,6 +2,7 @@
 
 #include <array>
 #include <atomic>
+#include "base/events/OrvaEvent.h"
 #include "scripting/ScriptingNames.h"
 #include "scripting/engine/api/ApiClass.h"
 #include "scripting/engine/api/ScriptingObject.h"

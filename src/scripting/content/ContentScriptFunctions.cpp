@@ -1,5 +1,6 @@
 #include "base/debug/ScriptComplaint.h"
 #include "base/text/RegexFunctions.h"
+#include "core/controller/MainController.h"
 #include "scripting/content/Content.h"
 #include "scripting/content/PathObject.h"
 #include "scripting/graphics/ApiHelpers.h"

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include "core/threads/LockHelpers.h"
+#include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 

@@ -2,6 +2,7 @@
 
 #include "base/prompts/UserPrompt.h"
 #include "base/system/FileReplacement.h"
+#include "core/controller/MainController.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "core/settings/OrvaSettings.h"
 #include "core/settings/SettingIds.h"

@@ -2,6 +2,7 @@
 
 #include "base/prompts/UserPrompt.h"
 #include "core/controller/MainController.h"
+#include "nodes/network/DspHelpers.h"
 #include "nodes/network/GraphActions.h"
 #include "studio/graph/NodeIcons.h"
 

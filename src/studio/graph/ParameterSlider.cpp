@@ -2,6 +2,7 @@
 
 #include "base/text/TypedNumber.h"
 #include "core/controller/MainController.h"
+#include "nodes/network/DspHelpers.h"
 #include "studio/graph/MacroPropertyEditor.h"
 
 namespace scriptnode

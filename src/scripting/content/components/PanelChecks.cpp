@@ -9,6 +9,7 @@
 #include "core/data/WaveformBroadcaster.h"
 #include "core/effects/FilterEffect.h"
 #include "core/modulation/TimeModulation.h"
+#include "core/tree/ProcessorIterator.h"
 #include "modules/effects/AnalyserEffect.h"
 #include "modules/effects/CurveEq.h"
 #include "modules/midi/MidiPlayer.h"

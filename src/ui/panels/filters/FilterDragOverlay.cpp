@@ -1,6 +1,7 @@
 #include "ui/panels/filters/FilterDragOverlay.h"
 
 #include "base/text/EmbeddedFonts.h"
+#include "core/controller/MainController.h"
 #include "ui/widgets/MenuOptions.h"
 
 namespace orva
