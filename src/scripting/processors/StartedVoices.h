@@ -21,16 +21,6 @@ public:
     bool contains (int voiceIndex) const noexcept               { return started[static_cast<size_t> (voiceIndex)]; }
     const OrvaEvent& getNoteOn (int voiceIndex) const noexcept  { return noteOns[static_cast<size_t> (voiceIndex)]; }
 
-    /** Whether a voice plays the note that ends. */
-    bool haveNoteOf (const OrvaEvent& noteOff) const noexcept
-    {
-        for (size_t i = 0; i < noteOns.size() && started.any(); ++i)
-            if (started[i] && noteOns[i].getEventId() == noteOff.getEventId())
-                return true;
-
-        return false;
-    }
-
 private:
     std::array<OrvaEvent, 256> noteOns;
     std::bitset<256> started;
