@@ -73,10 +73,6 @@ void ModulatorSampler::setVoiceAmount (int newAmount)
         return;
 
     voiceAmount = newAmount;
-
-    if (getAttribute (VoiceLimit) > (float) newAmount)
-        setAttribute (VoiceLimit, (float) newAmount, juce::sendNotification);
-
     rebuildVoices();
 }
 
