@@ -116,6 +116,7 @@ private:
     void expansionPackCreated (Expansion*) override;
 
     void showExpansion (const juce::File& folder);
+    void markLoadedPreset();
     void showNotesOf (const juce::File&);
     void saveNotes();
     void selectOnlyBank();
