@@ -33,6 +33,7 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
     const ScopedPause pause (*this);
 
     uptime = renderedTime = getUptime();
+    unheardTime = 0.0;
     numAhead = 0;
     hostSampleRate = newSampleRate > 0.0 ? newSampleRate : 0.0;     // NaN isn't even equal to itself, and modules compare their rates
     hostBlockSize = newBlockSize;
