@@ -65,6 +65,7 @@ FloatingTilePopup::FloatingTilePopup (std::unique_ptr<juce::Component> c, juce::
                            cross, 1.0f, juce::Colours::white.withAlpha ((juce::uint8) 0x19));
     closeButton.onClick = [this] { close(); };
 
+    setWantsKeyboardFocus (true);       // for Escape
     addAndMakeVisible (*content);
     addAndMakeVisible (closeButton);
     content->addComponentListener (this);
