@@ -77,6 +77,27 @@ TEST_CASE ("windows: the name that is asked for gets the letters, also after the
     }
 }
 
+TEST_CASE ("windows: Tab and Return reach \"Cancel\" in a question")
+{
+    if (! OtherProgram::hasDisplay())
+        return;
+
+    test::WidgetTestInstance instance;
+    WindowPrompt prompt (instance);
+    OtherProgram other;
+
+    for (const auto isConfirmed : { true, false })
+    {
+        std::optional<bool> answer;
+        prompt.askYesNo ("Save Preset", "Are you sure you want to replace the file Soft Pad?", [&] (bool a) { answer = a; });
+        auto* window = juce::Component::getCurrentlyModalComponent();
+        REQUIRE (window != nullptr);
+        other.giveKeyboardTo (*window);
+        OtherProgram::type (isConfirmed ? "\r" : "\t\r");
+        CHECK (test::waitUntil ([&] { return answer == isConfirmed; }));
+    }
+}
+
 TEST_CASE ("windows: what lay below a closed question is shown while the mouse rests")
 {
     if (! OtherProgram::hasDisplay())
