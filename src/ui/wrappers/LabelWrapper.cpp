@@ -20,11 +20,19 @@ LabelWrapper::LabelWrapper (ScriptContentComponent& content, ScriptLabel& l, int
     updateValue (control.getValue());
 }
 
+/** What was typed counts, also when the window closes. */
+LabelWrapper::~LabelWrapper()
+{
+    label.hideEditor (false);
+}
+
 void LabelWrapper::updateValue (const juce::var& newValue)
 {
     const auto text = newValue.toString(), shown = getShownPart (text);
     hiddenText = text.substring (shown.length());
-    label.setText (shown, juce::dontSendNotification);
+
+    if (shown != label.getText())       // or what is being typed would be lost
+        label.setText (shown, juce::dontSendNotification);
 }
 
 void LabelWrapper::updateComponent (int propertyIndex, const juce::var& newValue)

@@ -13,6 +13,7 @@ class LabelWrapper : public ScriptCreatedComponentWrapper
 {
 public:
     LabelWrapper (ScriptContentComponent&, ScriptingApi::ScriptLabel&, int index);
+    ~LabelWrapper() override;
 
     void updateComponent (int propertyIndex, const juce::var& newValue) override;
     void updateValue (const juce::var& newValue) override;

@@ -16,7 +16,13 @@ public:
 
     int getNumRows() override                                               { return items.size(); }
     void listBoxItemClicked (int row, const juce::MouseEvent&) override     { wrapper.choose (row); }
-    void returnKeyPressed (int row) override                                { wrapper.choose (row); }
+
+    /** Not again: after a click the key is mostly meant for the host, and the row may load a sound. */
+    void returnKeyPressed (int row) override
+    {
+        if (row != (int) wrapper.control.getValue())
+            wrapper.choose (row);
+    }
 
     void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected) override
     {
