@@ -2,6 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 #include "core/logging/DebugLogger.h"
+#include "ui/widgets/ChoiceBox.h"
 
 namespace orva
 {
@@ -28,7 +29,7 @@ private:
     DebugLogger& logger;
     const std::unique_ptr<juce::LookAndFeel> laf;
     juce::TextButton openButton { "Open log folder" }, stopButton { "Stop & show file" };
-    juce::ComboBox warningLevel { "Warning Level" };
+    ChoiceBox warningLevel { "Warning Level" };
     bool isFlashing = false;
 };
 

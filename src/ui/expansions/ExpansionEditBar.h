@@ -3,6 +3,7 @@
 #include "core/pools/ExpansionHandler.h"
 #include "ui/expansions/ExpansionPathFactory.h"
 #include "ui/tiles/FloatingTileContent.h"
+#include "ui/widgets/ChoiceBox.h"
 #include "ui/widgets/OrvaShapeButton.h"
 
 namespace orva
@@ -38,7 +39,7 @@ private:
     ExpansionHandler& handler;
     OrvaShapeButton newButton { "New", nullptr, ExpansionPathFactory() }, editButton { "Edit", nullptr, ExpansionPathFactory() },
                     rebuildButton { "Rebuild", nullptr, ExpansionPathFactory() }, encodeButton { "Encode", nullptr, ExpansionPathFactory() };
-    juce::ComboBox selector { "Expansion Selector" };
+    ChoiceBox selector { "Expansion Selector" };
 };
 
 } // namespace orva

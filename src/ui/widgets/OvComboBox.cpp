@@ -4,7 +4,7 @@
 namespace orva
 {
 
-OvComboBox::OvComboBox (const juce::String& name) : juce::ComboBox (name), MacroControlledWidget (static_cast<juce::Component&> (*this))
+OvComboBox::OvComboBox (const juce::String& name) : ChoiceBox (name), MacroControlledWidget (static_cast<juce::Component&> (*this))
 {
     addListener (this);
     setWantsKeyboardFocus (false);

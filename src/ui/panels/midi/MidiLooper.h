@@ -2,6 +2,7 @@
 
 #include "modules/midi/MidiPlayerBaseType.h"
 #include "ui/lookandfeel/BlackTextButtonLookAndFeel.h"
+#include "ui/widgets/ChoiceBox.h"
 
 namespace orva
 {
@@ -33,7 +34,7 @@ private:
 
     BlackTextButtonLookAndFeel buttonLook;      // outlives the buttons
     int nextLoopNumber = 1;
-    juce::ComboBox lengthSelector { "Loop Length" };
+    ChoiceBox lengthSelector { "Loop Length" };
     juce::TextButton clearButton { "Clear" }, addButton { "Add" }, undoButton { "Undo" };
 };
 

@@ -55,7 +55,7 @@ private:
     const WeakReference<Processor> modulator;
     MPEPanelLookAndFeel& look;
     OvComboBox gestureBox { "Gesture" };
-    juce::ComboBox modeBox;
+    ChoiceBox modeBox;
     TableEditor curve;
     OvSlider intensitySlider { "Intensity" }, smoothingSlider { "Smoothing" }, defaultSlider { "Default" };
     juce::Slider meter;
