@@ -127,6 +127,7 @@ TEST_CASE ("MIDI overlays: files are dropped in and dragged out, and a click mov
         juce::StringArray files;
         auto mayMove = true;
         REQUIRE (target.shouldDropFilesWhenDraggedExternally ({ {}, &target, {} }, files, mayMove));
+        CHECK_FALSE (target.isInterestedInFileDrag (files));        // dropped where it came from
         juce::FileInputStream input { juce::File (files[0]) };
         juce::MidiFile dragged;
         REQUIRE (dragged.readFrom (input));

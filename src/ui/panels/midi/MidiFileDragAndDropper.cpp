@@ -88,6 +88,12 @@ void MidiFileDragAndDropper::openFile()
     });
 }
 
+/** The own file comes back when somebody changes his mind. It is a temporary one, which no project would find again. */
+bool MidiFileDragAndDropper::isInterestedInFileDrag (const juce::StringArray& files)
+{
+    return files.size() == 1 && isMidiFile (files[0]) && files[0] != draggedFile.getFullPathName();
+}
+
 void MidiFileDragAndDropper::filesDropped (const juce::StringArray& files, int, int)
 {
     load (files[0]);

@@ -28,7 +28,7 @@ public:
 
     // Files that are dragged in
     static bool isMidiFile (const juce::String& path);
-    bool isInterestedInFileDrag (const juce::StringArray& files) override   { return files.size() == 1 && isMidiFile (files[0]); }
+    bool isInterestedInFileDrag (const juce::StringArray&) override;
     void fileDragEnter (const juce::StringArray&, int, int) override        { setHovered (true); }
     void fileDragExit (const juce::StringArray&) override                   { setHovered (false); }
     void filesDropped (const juce::StringArray& files, int, int) override;
