@@ -143,7 +143,9 @@ juce::Component* ScriptContentComponent::findNextWidget (int controlIndex, const
 void ScriptContentComponent::deleteWrappers()
 {
     releaseMouse (*this);
-    modalOverlays.clear();
+
+    while (! modalOverlays.empty())     // the top one first: a popup inside another one would be closed with that
+        modalOverlays.pop_back();
 
     for (auto& wrapper : wrappers)
         wrapper->getScriptComponent().removeChangeListener (this);
