@@ -43,6 +43,7 @@ SliderPack::SliderPack (SliderPackData* dataToEdit)
         ownData.setNumSliders (128);
 
     setData (dataToEdit != nullptr ? *dataToEdit : ownData);
+    defaultValue = data->getDefaultValue();
 }
 
 SliderPack::~SliderPack()
