@@ -21,7 +21,7 @@ inline VarBits copyBits (const juce::var& value)
 
 inline void releaseBits (const VarBits& bits) noexcept
 {
-    if (! isNumberType (bits.type) && bits.type != varTypes.none)
+    if (bits.type != varTypes.none && ! isNumberType (bits.type))
         releaseOtherBits (bits);
 }
 

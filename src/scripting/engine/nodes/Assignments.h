@@ -24,10 +24,10 @@ public:
         return value;
     }
 
-    /** The same for a result, which is mostly a number for a variable that holds one. */
+    /** The same for a result, which is mostly a number for a variable that holds one of its kind. */
     void assign (Scope& scope, Result result, Value& scratch) const
     {
-        if (auto& variable = place.in (scope.origins); result.isNumber() && isNumberType (bitsOf (variable).type))
+        if (auto& variable = place.in (scope.origins); result.isNumber() && result.getBits().type == bitsOf (variable).type)
             bitsOf (variable) = result.getBits();
         else
             assignOther (scope, result, scratch);

@@ -15,22 +15,21 @@ StatementResult LoopStatement::perform (Scope& scope, juce::var* returnedValue)
     initialiser->perform (scope, nullptr);
     const UnqualifiedName::Counting counting (counterOfScript, scope);
 
-    for (bool testFirst = ! isDoLoop;; scope.run.checkTime (location))
+    for (bool skipsTest = isDoLoop;; scope.run.checkTime (location))
     {
-        if (testFirst && ! holds())
+        if (! std::exchange (skipsTest, false) && ! holds())
             return StatementResult::normal;
 
-        const auto result = body->perform (scope, returnedValue);
+        if (const auto result = body->perform (scope, returnedValue); result != StatementResult::normal)
+        {
+            if (result == StatementResult::returned)        return result;
+            if (result == StatementResult::breakRequested)  return StatementResult::normal;
 
-        if (result == StatementResult::returned)        return result;
-        if (result == StatementResult::breakRequested)  return StatementResult::normal;
+            skipsTest = isDoLoop;       // `continue` starts the next round of a do loop without looking at its condition
+        }
 
         if (counter == nullptr || ! counter->tryToCount (scope))
             iterator->perform (scope, nullptr);
-
-        // `continue` starts the next round of a do loop without looking at its condition.
-        if (isDoLoop && result == StatementResult::normal && ! condition->isTrue (scope))
-            return StatementResult::normal;
     }
 }
 

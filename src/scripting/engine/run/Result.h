@@ -16,7 +16,7 @@ public:
     explicit Result (const juce::var& value) noexcept
         : type (bitsOf (value).type), payload (bitsOf (value).payload)
     {
-        if (! isNumber())
+        if (! isNumberType (type))
         {
             type = nullptr;
             payload = reinterpret_cast<std::uint64_t> (&value);
@@ -25,7 +25,7 @@ public:
 
     bool isInteger() const noexcept         { return type == varTypes.int64; }
     bool isReal() const noexcept            { return type == varTypes.real; }
-    bool isNumber() const noexcept          { return isInteger() || isReal(); }
+    bool isNumber() const noexcept          { return type != nullptr; }
 
     juce::int64 getInteger() const noexcept { return static_cast<juce::int64> (payload); }
     double getReal() const noexcept         { return std::bit_cast<double> (payload); }
