@@ -32,13 +32,10 @@ void BlockRenderer::prepare (double newSampleRate, int newBlockSize)
 {
     const ScopedPause pause (*this);
 
-    uptime = renderedTime = getUptime();
-    unheardTime = 0.0;
-    numAhead = 0;
     hostSampleRate = newSampleRate > 0.0 ? newSampleRate : 0.0;     // NaN isn't even equal to itself, and modules compare their rates
     hostBlockSize = newBlockSize;
 
-    if (hasBegun.exchange (false))
+    if (clock.restart (hostSampleRate))
         incomingEvents.audioWasStopped();
 
     // At once: a song that is exported begins with the first block.

@@ -52,6 +52,17 @@ SampleThreadPool::~SampleThreadPool()
     stop (-1);
 }
 
+void SampleThreadPool::beginBlock (double seconds) noexcept
+{
+    constexpr auto longestLead = 2.0, loss = 0.5;       // within seconds it is forgotten when the host plays again
+    const auto now = getTime();
+    const auto passed = now - std::exchange (timeOfLastBlock, now);
+
+    lead = juce::jlimit (0.0, longestLead, lead - (1.0 + loss) * passed);
+    timeOfSound = now + lead;
+    lead += seconds;
+}
+
 void SampleThreadPool::requestStop()
 {
     signalThreadShouldExit();

@@ -66,8 +66,10 @@ public:
         A job that can wait for a few milliseconds spares the audio thread the waking. */
     bool addJob (Job*, bool canWait = false);
 
+    /** Audio thread: a block of this length begins. Some hosts export without saying so, but they render faster than anybody could listen. */
+    void beginBlock (double seconds) noexcept;
+
     /** For those that wait for a job: the seconds until anybody can hear the present block. */
-    void setTimeLeft (double seconds) noexcept      { timeOfSound = getTime() + seconds; }
     double getTimeLeft() const noexcept             { return juce::jmax (0.0, timeOfSound - getTime()); }
 
     /** Lets the thread end without waiting for it. */
@@ -93,6 +95,7 @@ private:
     WakeUp wakeUp;
     std::atomic<bool> asleep { false };
     std::atomic<double> timeOfSound { 0.0 };
+    double lead = 0.0, timeOfLastBlock = 0.0;       // how far the host is ahead of the clock
     LockfreeQueue<WeakReference<Job>> jobQueue { 16384 };
     std::atomic<Job*> currentJob { nullptr };
     juce::SpinLock lifetimeLock;   // between taking a job up or putting it back, and retiring it
