@@ -96,7 +96,8 @@ public:
     /** Throws a node away that isn't in the graph, with all below it. */
     void deleteNode (NodeBase&);
 
-    /** A copy whose nodes can live beside those of the graph: taken ids are replaced, and what refers to them follows. */
+    /** A copy whose nodes can live beside those of the graph: taken ids are replaced, and what refers to them follows.
+        Connections that lead out of it stay only where this graph has the same. */
     juce::ValueTree cloneValueTreeWithNewIds (const juce::ValueTree&) const;
 
     /** The id, or one like it when it is taken. */
