@@ -50,6 +50,8 @@ bool makeDocumentation (const juce::File& pages, const juce::File& cache, const 
 
     if (site != juce::File())
         check (LocalHtmlExport (documentation, logger, juce::File (ORVA_SITE_TEMPLATE)).run (site, baseURL, nullptr));
+    else
+        crawler.findMissingLinks();
 
     return ! logger.hasErrors;
 }

@@ -65,6 +65,7 @@ private:
     juce::MemoryBlock readPicture (const MarkdownLink&) const;
     juce::MemoryBlock drawIcon (const MarkdownLink&, const MarkdownParser&) const;
     void log (const juce::String&) const;
+    void logMissing (const char* kind, const juce::String& link, const MarkdownParser& page) const;
 
     Logger* const logger;
     const juce::File webImages;         // while it works
