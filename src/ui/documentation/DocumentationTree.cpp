@@ -73,6 +73,10 @@ public:
         if (e.mods.isPopupMenu())
             return preview.showMenu ({}, item.url);
 
+        // Many people click twice, but want to go back once.
+        if (e.getNumberOfClicks() > 1)
+            return;
+
         setOpen (true);
         gotoLink();
     }
