@@ -40,6 +40,7 @@ public:
 
     int getNumRows() const noexcept                             { return (int) model->rows.size(); }
     juce::File getFile (int row) const                          { return model->getFile (row); }
+    juce::File getSelectedFile() const                          { return model->getFile (list.getSelectedRow()); }
     juce::ListBox& getListBox() noexcept                        { return list; }
 
     void update() override;
@@ -87,7 +88,6 @@ private:
     };
 
     juce::String getEmptyText() const;
-    juce::File getSelectedFile() const                          { return model->getFile (list.getSelectedRow()); }
     void updateButtons();
     void buttonClicked (juce::Button&);
 
