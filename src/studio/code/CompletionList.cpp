@@ -59,6 +59,15 @@ void CompletionList::add (ApiProviderBase& provider, RowInfo row)
 }
 
 //==============================================================================
+static juce::AttributedString describe (const juce::String& words)
+{
+    juce::AttributedString text;
+    text.setJustification (juce::Justification::centredLeft);
+    text.setWordWrap (juce::AttributedString::byWord);
+    text.append (words, EmbeddedFonts::getBoldFont (14.0f), juce::Colour (0xcc000000));
+    return text;
+}
+
 void CompletionList::addProperties (ApiProviderBase& provider, const juce::String& name)
 {
     const auto* control = dynamic_cast<ScriptingApi::ScriptComponent*> (provider.getDebugObject (name));
@@ -74,9 +83,10 @@ void CompletionList::addProperties (ApiProviderBase& provider, const juce::Strin
             continue;
 
         const auto id = properties.getId (i).toString();
-        const auto choices = control->getPropertyChoices (i).joinIntoString (", ");
-        add (provider, { .description = {}, .codeToInsert = id.quoted(), .name = id, .dataType = DebugableObjectBase::getVarTypeName (properties.get (i)),
-                         .value = DebugableObjectBase::getTextForValue (properties.get (i)) + (choices.isNotEmpty() ? " of " + choices : juce::String()),
+        const auto value = DebugableObjectBase::getTextForValue (properties.get (i));
+        const auto choices = control->getPropertyChoices (i).joinIntoString (", ").substring (0, 300);      // there are many fonts
+        add (provider, { .description = choices.isNotEmpty() ? describe (value + " of " + choices) : juce::AttributedString(), .codeToInsert = id.quoted(), .name = id,
+                         .dataType = DebugableObjectBase::getVarTypeName (properties.get (i)), .value = value,
                          .category = {}, .className = control->getObjectName().toString(), .type = 0 });
     }
 }
@@ -116,12 +126,9 @@ static juce::String getArguments (const juce::ValueTree& function)
     return function["arguments"].toString();
 }
 
-static juce::AttributedString describe (const juce::ValueTree& function)
+static juce::AttributedString describeFunction (const juce::ValueTree& function)
 {
-    juce::AttributedString text;
-    text.setJustification (juce::Justification::centredLeft);
-    text.setWordWrap (juce::AttributedString::byWord);
-    text.append (function["description"].toString(), EmbeddedFonts::getBoldFont (14.0f), juce::Colour (0xcc000000));
+    auto text = describe (function["description"].toString());
 
     if (const auto returnType = function["returnType"].toString(); returnType.isNotEmpty())
     {
@@ -147,7 +154,7 @@ void CompletionList::addApiClassRows (ApiProviderBase& provider, DebugableObject
             continue;
 
         const auto code = prefix + "." + name + getArguments (function);
-        add (provider, { .description = describe (function), .codeToInsert = code, .name = code, .dataType = {}, .value = {},
+        add (provider, { .description = describeFunction (function), .codeToInsert = code, .name = code, .dataType = {}, .value = {},
                          .category = object.getCategory(), .className = className.toString(), .type = function.getProperty ("typenumber", 41) });
     }
 
@@ -160,16 +167,11 @@ static juce::AttributedString describeNumbers (const DebugableObjectBase& object
     const auto* handle = dynamic_cast<const ScriptingObjects::ModuleHandle*> (&object);
     const auto* module = handle != nullptr ? handle->getModule() : nullptr;
     const auto* numbers = module != nullptr ? NamedValues::find (module->getType().toString(), attribute.toString()) : nullptr;
-    juce::AttributedString text;
 
-    if (numbers != nullptr)
-    {
-        const auto condition = numbers->switchedBy.isNotEmpty() ? "With " + numbers->switchedBy + ": " : juce::String();
-        text.setJustification (juce::Justification::centredLeft);
-        text.append (condition + numbers->describe(), EmbeddedFonts::getBoldFont (14.0f), juce::Colour (0xcc000000));
-    }
+    if (numbers == nullptr)
+        return {};
 
-    return text;
+    return describe ((numbers->switchedBy.isNotEmpty() ? "With " + numbers->switchedBy + ": " : juce::String()) + numbers->describe());
 }
 
 void CompletionList::addMembers (ApiProviderBase& provider, DebugableObjectBase& object, const juce::String& prefix)
