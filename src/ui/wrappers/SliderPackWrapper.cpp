@@ -38,7 +38,6 @@ void SliderPackWrapper::updateColours()
     pack.setColour (juce::Slider::textBoxOutlineColourId, getColour (PropertyIndex::itemColour2));
     pack.setColour (juce::Slider::trackColourId, getColour (PropertyIndex::textColour));
     pack.updateSliders();
-    pack.repaint();
 }
 
 void SliderPackWrapper::updateValue (const juce::var&)
