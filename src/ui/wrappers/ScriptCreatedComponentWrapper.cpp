@@ -129,10 +129,8 @@ void ScriptCreatedComponentWrapper::updateBounds()
     // In a viewport the position belongs to the scrolling.
     if (getViewportOf (*component) != nullptr)
         component->setSize (bounds.getWidth(), bounds.getHeight());
-    else if (const auto* page = contentComponent.getPageOfPopup (*component))
-        component->setBounds (contentComponent.getLocalArea (page, bounds));
     else
-        component->setBounds (bounds);
+        component->setBounds (bounds + contentComponent.getPageOrigin (*component));
 }
 
 void ScriptCreatedComponentWrapper::updateParent()

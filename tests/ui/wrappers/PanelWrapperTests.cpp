@@ -232,7 +232,7 @@ TEST_CASE ("a modal popup lies in front, and a click beside it closes it")
     for (const auto isModal : { false, true })      // while it is open
     {
         CHECK (f.script.getScriptEngine()->execute (isModal ? "popup.setIsModalPopup (true);" : "popup.setIsModalPopup (false);", false, "test").wasOk());
-        CHECK (test::waitUntil ([&] { return widget.isVisible() && (f.interface->getPageOfPopup (widget) != nullptr) == isModal; }));
+        CHECK (test::waitUntil ([&] { return widget.isVisible() && f.interface->isOpenPopup (widget) == isModal; }));
     }
 
     test::OffscreenWindow window (*f.interface);
