@@ -127,7 +127,7 @@ void decodeOlac (benchmark::State& state)
 
     state.counters["part of the size as 16-bit WAV"] = (double) audio.olac.getSize() / (2.0 * audio.numAudibleSamples);
     state.counters["times the size as FLAC"] = (double) audio.olac.getSize() / (double) audio.flac.getSize();
-    orva::bench::atMost (state, "part of the size as 16-bit WAV", 0.65);
+    orva::bench::amountAtMost (state, "part of the size as 16-bit WAV", 0.65);
 }
 
 void decodeFlac (benchmark::State& state)

@@ -51,7 +51,7 @@ static void tenthInstance (benchmark::State& state)
         add();
 
     state.counters["MB"] = getMegabytes() - before;
-    atMost (state, "MB", 25.0);
+    amountAtMost (state, "MB", 25.0);
 }
 BENCHMARK (tenthInstance)->Iterations (1)->Unit (benchmark::kMillisecond);
 

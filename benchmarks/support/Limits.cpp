@@ -1,8 +1,9 @@
 #include "benchmarks/support/Limits.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
-#include <cstring>
+#include <ctime>
 #include <map>
 #include <tuple>
 #include <vector>
@@ -13,7 +14,7 @@ namespace orva::bench
 namespace
 {
 // A limit travels as one more counter, named after the one that it limits.
-const std::string leastMark = " >=", mostMark = " <=";
+const std::string leastMark = " >=", mostMark = " <=", amountMark = " <= everywhere";
 
 struct ComparedPair
 {
@@ -44,6 +45,11 @@ void atMost (benchmark::State& state, const std::string& counter, double limit)
     state.counters[counter + mostMark] = limit;
 }
 
+void amountAtMost (benchmark::State& state, const std::string& counter, double limit)
+{
+    state.counters[counter + amountMark] = limit;
+}
+
 Comparison::Comparison (std::string measured, std::string reference, double largestRatio, std::string surplusTwice)
 {
     getComparisons().push_back ({ std::move (measured), std::move (reference), largestRatio, std::move (surplusTwice) });
@@ -51,6 +57,23 @@ Comparison::Comparison (std::string measured, std::string reference, double larg
 
 namespace
 {
+/** Seconds for some work of all kinds, which never changes. */
+double measureMachine()
+{
+    const auto start = std::clock();
+    std::map<std::string, double> values;
+    std::uint32_t number = 1;
+
+    for (int i = 0; i < 10000; ++i)
+    {
+        number = number * 1664525u + 1013904223u;
+        values[std::to_string (number)] = std::sqrt (number);
+    }
+
+    benchmark::DoNotOptimize (values);
+    return static_cast<double> (std::clock() - start) / CLOCKS_PER_SEC;
+}
+
 /** Prints what the benchmark library prints, and keeps the best of each value. */
 class LimitReporter : public benchmark::ConsoleReporter
 {
@@ -60,11 +83,15 @@ public:
     /** Returns the number of missed limits. */
     int printLimits()
     {
+        constexpr double usualSeconds = 0.0022;
+        const auto slowness = secondsOfMachine / usualSeconds;
+        std::printf ("Limits of time are multiplied by %.2f: this machine takes so many times as long as the usual one\n", slowness);
+
         for (auto& [benchmark, values] : results)
             for (auto& [name, limit] : values)
-                for (bool least : { true, false })
-                    if (const auto& mark = least ? leastMark : mostMark; name.ends_with (mark))
-                        print (benchmark, name.substr (0, name.size() - mark.size()), limit, least);
+                for (const auto& [mark, factor] : { std::pair (leastMark, 1.0 / slowness), { mostMark, slowness }, { amountMark, 1.0 } })
+                    if (name.ends_with (mark))
+                        print (benchmark, name.substr (0, name.size() - mark.size()), limit * factor, mark == leastMark);
 
         for (auto& [measured, reference, largestRatio, surplusTwice] : getComparisons())
         {
@@ -80,6 +107,8 @@ public:
 private:
     void ReportRuns (const std::vector<Run>& runs) override
     {
+        secondsOfMachine = std::min (secondsOfMachine, measureMachine());
+
         for (auto& run : runs)
             if (run.run_type == Run::RT_Iteration)
                 keepBest (run);
@@ -96,7 +125,7 @@ private:
 
     static bool isLimit (const std::string& name)
     {
-        return name.ends_with (leastMark) || name.ends_with (mostMark);
+        return name.ends_with (leastMark) || name.ends_with (mostMark) || name.ends_with (amountMark);
     }
 
     void keepBest (const Run& run)
@@ -150,6 +179,7 @@ public:
 
 private:
     std::map<std::string, std::map<std::string, double>> results;
+    double secondsOfMachine = 1.0;
     int missed = 0;
 };
 }

@@ -7,7 +7,8 @@ namespace orva::bench
 {
 
 /*  How a benchmark states what it must reach. ./bench prints each limit beside its value and fails when one is missed.
-    Of several repetitions the best one counts, since the others were disturbed.
+    Of several repetitions the best one counts, since the others were disturbed. A limit of time is the same amount of work on all
+    machines: a slower one gets more seconds, and a faster one less.
 
         void renderPiano (benchmark::State& state)
         {
@@ -37,6 +38,9 @@ void countAudio (benchmark::State&, int samplesPerIteration, double sampleRate);
 /** @param counter   `cpuTime`, or the name of any of the benchmark's counters */
 void atLeast (benchmark::State&, const std::string& counter, double limit);
 void atMost (benchmark::State&, const std::string& counter, double limit);
+
+/** For what doesn't depend on the machine's speed, such as an amount of memory. */
+void amountAtMost (benchmark::State&, const std::string& counter, double limit);
 
 /** Compares the times of two benchmarks of this program. Make it a global object.
 

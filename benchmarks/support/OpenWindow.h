@@ -74,7 +74,7 @@ inline void runWindow (benchmark::State& state, test::OffscreenWindow& window, d
     state.counters["share of a core"] = (double) used / CLOCKS_PER_SEC / (0.001 * milliseconds * (double) state.iterations());
     state.counters["wake-ups per second"] = (double) (countSleeps() - sleepsBefore) / (0.001 * milliseconds * (double) state.iterations());
     atMost (state, "share of a core", largestShare);
-    atMost (state, "wake-ups per second", 150.0);       // 50 of them are the frames above
+    amountAtMost (state, "wake-ups per second", 150.0);     // 50 of them are the frames above
 }
 
 } // namespace orva::bench
