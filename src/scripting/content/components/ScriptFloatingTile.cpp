@@ -162,6 +162,13 @@ void ScriptFloatingTile::setContentData (const juce::var& newData)
     sendPropertyChange (Index::contentType);
 }
 
+/** The panel that shows the module may lie within others. */
+void ScriptFloatingTile::moduleHasCome (const Processor& module)
+{
+    if (script::toJsonWithoutLoops (contentData.get()).contains (module.getId().quoted()))
+        sendUpdate();
+}
+
 juce::var ScriptFloatingTile::getContentData() const
 {
     try

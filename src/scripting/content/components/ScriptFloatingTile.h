@@ -25,6 +25,8 @@ public:
     /** The value means nothing to a panel. */
     void setValue (const juce::var& newValue) override      { storeValue (newValue); }
 
+    void moduleHasCome (const Processor&) override;
+
     /** A copy of the panel's description; void when there is none. Any thread. */
     juce::var getContentData() const;
 
