@@ -133,6 +133,9 @@ juce::var NodeContainer::readAtIndex (int index) const
 
 void NodeContainer::writeAtIndex (int index, const juce::var& newValue)
 {
+    if (! sharesGraphWith (newValue))
+        return;
+
     NetworkEdit::run (getLink(), [self = Ptr (this), index, newValue] (DspNetwork& network)
     {
         auto nodes = static_cast<NodeContainer&> (*self).getNodesTree();

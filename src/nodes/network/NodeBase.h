@@ -114,6 +114,9 @@ public:
         only takes it out of the graph. Any thread. */
     void setParent (const juce::var& newParent, int index);
 
+    /** False for a node of another graph, or that graph itself, which the script is told: it would save this one without playing it. */
+    bool sharesGraphWith (const juce::var& nodeOrGraph) const;
+
     /** Moves the node into the "Nodes" of a container. Inside an edit. */
     void moveTo (juce::ValueTree nodesOfContainer, int index);
 
