@@ -1,5 +1,6 @@
 #pragma once
 
+#include "nodes/algorithm/BypassRamp.h"
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/containers/SoundJoint.h"
 
@@ -79,6 +80,44 @@ public:
 
     /** The children side by side. */
     juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
+};
+
+/** Base of containers that leave their children out while they are bypassed, and fade to their input. */
+template <typename Base>
+class FadingNode : public Base
+{
+public:
+    FadingNode (DspNetwork& network, const juce::ValueTree& tree) : Base (network, tree)    { bypass.setBypassed (this->isBypassed()); }
+
+    void prepare (const PrepareSpecs& specs) override                   { bypass.prepare (specs); }
+
+    void reset() override
+    {
+        bypass.reset();
+        this->resetChildren();
+    }
+
+    void process (ProcessData& data) final
+    {
+        if (! bypass.process (data, [this] (ProcessData& block) { play (block); }, [this] { this->forgetInput(); }))
+            this->skip (data);
+    }
+
+    bool leavesOut (const NodeBase&) const override                     { return this->isBypassed(); }
+
+protected:
+    void propertyChanged (const juce::Identifier& id, const juce::var& value) override
+    {
+        Base::propertyChanged (id, value);
+
+        if (id == PropertyIds::Bypassed)
+            bypass.setBypassed (value);
+    }
+
+    BypassRamp bypass;
+
+private:
+    virtual void play (ProcessData&) = 0;
 };
 
 } // namespace scriptnode

@@ -180,10 +180,24 @@ void ModulationSourceNode::sendPresentValues (const Route& route)
     }
 }
 
+void ModulationSourceNode::setResting (bool shouldRest)
+{
+    if (isResting == shouldRest)
+        return;
+
+    {
+        const NetworkLock::ScopedLockType lock (getLink().networkLock);
+        isResting = shouldRest;
+    }
+
+    if (auto* shown = history.load(); shown != nullptr && shouldRest)
+        shown->write (0.0f, ModulationHistory::size);
+}
+
 void ModulationSourceNode::addTargetsTo (ParameterDrivers& drivers) const
 {
     for (auto& target : targets)
-        if (target->isEnabled())
+        if (target->isEnabled() && ! isResting)
             target->addTo (drivers);
 }
 
@@ -221,7 +235,7 @@ ModulationHistory* ModulationSourceNode::getHistory()
 
 void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
 {
-    if (auto* shown = history.load(); shown != nullptr && numSamples > 0 && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
+    if (auto* shown = history.load(); shown != nullptr && numSamples > 0 && ! isResting && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
     {
         historyTime += numSamples * valuesPerSample;
         const auto numValues = static_cast<int> (historyTime);

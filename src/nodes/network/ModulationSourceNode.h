@@ -49,7 +49,8 @@ public:
     void setScalesValues (bool shouldScale) noexcept            { scalesValues = shouldScale; }
     bool hasScaledValues() const noexcept                       { return scalesValues; }
 
-    double getLastModulationValue() const noexcept              { return lastModValue; }
+    /** Any thread, for displays. */
+    double getLastModulationValue() const noexcept              { return isResting ? 0.0 : lastModValue.get(); }
 
     /** The voice that begins, or all, have heard nothing of the source yet. */
     void forgetSentValues();
@@ -70,7 +71,10 @@ public:
     /** From now on the source sends to its new targets. They get the present value at once, since many sources send only changes. */
     void connectTargets();
 
-    /** Adds the targets that are enabled. */
+    /** While the source is off, its targets have their own values, and its displays show nothing. */
+    void setResting (bool);
+
+    /** Adds the targets that are enabled, unless it rests. */
     void addTargetsTo (ParameterDrivers&) const;
 
     /** Whether a target has entered or left the graph since then. */
@@ -108,7 +112,7 @@ private:
     std::vector<std::optional<double>> sentValues;                  // one for each voice that has its own; with the network lock held
     Relaxed<double> lastModValue { 0.0 };
     double valuesPerSample = 1.0, historyTime = 0.0;                // in values; less than one is still to come
-    Relaxed<bool> scalesValues { true };
+    Relaxed<bool> scalesValues { true }, isResting { false };
 };
 
 } // namespace scriptnode

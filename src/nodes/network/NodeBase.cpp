@@ -507,14 +507,6 @@ void NodeBase::propertyChanged (const juce::Identifier& id, const juce::var& val
 
     if (id == PropertyIds::Bypassed)
     {
-        const auto comesBackAtOnce = [] (NodeBase* node) { return node != nullptr && node->asContainer() != nullptr && ! node->asContainer()->hasBypassFades(); };
-
-        if (! value && (comesBackAtOnce (this) || comesBackAtOnce (getParentNode())))
-        {
-            const NetworkLock::ScopedLockType lock (link->networkLock);
-            forgetInput();
-        }
-
         bypassed = value;
         network->changes.playing |= asContainer() != nullptr;
 
