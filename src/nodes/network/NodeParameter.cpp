@@ -135,7 +135,10 @@ void NodeParameter::resume (bool playsVoices)
 
     isPaused = false;
 
-    if (std::exchange (hasMissedValue, false))
+    // A node that was prepared may have given the value of one voice to all.
+    const auto hasOwnVoices = isPerVoice && std::any_of (states.begin(), states.end(), [&] (auto& state) { return state.getSum() != states.front().getSum(); });
+
+    if (std::exchange (hasMissedValue, false) || hasOwnVoices)
         isPerVoice ? sendToAll (When::Always) : send (states.front().getSum());
 }
 
