@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/effects/RoutableProcessor.h"
-#include "dsp/GainRamp.h"
+#include "core/modulation/LinearRamp.h"
 
 namespace orva
 {
@@ -13,13 +13,8 @@ public:
     /** The next destinations and levels are taken at once. */
     void prepare (double sampleRate) noexcept
     {
-        for (auto& channel : channels)
-        {
-            channel.present = channel.previous = {};
-            channel.present.level.prepare (sampleRate);
-            channel.previous.level.prepare (sampleRate);
-            channel.previous.level.jumpTo (0.0f);
-        }
+        channels.fill (Channel());
+        rampLength = juce::roundToInt (sampleRate * 0.02);
     }
 
     /** Once for each block and source channel. A destination that the output lacks means none. */
@@ -29,24 +24,22 @@ public:
 
         if (present.destination == unknown)
         {
-            present.destination = destination;
+            present = { LinearRamp<float> (level), destination };
         }
-        else if (present.destination != destination && previous.level.isSilent())
+        else if (present.destination != destination && previous.isSilent())
         {
             std::swap (present, previous);
-            previous.level.setTarget (0.0f);
+            previous.level.rampTo (0.0f, rampLength);
             present.destination = destination;
         }
 
-        present.level.setTarget (level);
+        present.level.follow (level, rampLength);
 
         for (auto* route : { &present, &previous })
-        {
-            if (juce::isPositiveAndBelow (route->destination, output.getNumChannels()) && ! route->level.isSilent())
-                route->level.addTo (output, route->destination, input, source, numSamples);
-
-            route->level.advance (numSamples);
-        }
+            if (juce::isPositiveAndBelow (route->destination, output.getNumChannels()) && ! route->isSilent())
+                route->addTo (output, input.getReadPointer (source), numSamples);
+            else
+                route->level.advance (numSamples);
     }
 
 private:
@@ -54,12 +47,25 @@ private:
 
     struct Route
     {
-        GainRamp level;
+        bool isSilent() const noexcept      { return level.getCurrent() == 0.0f && ! level.isRamping(); }
+
+        void addTo (juce::AudioBuffer<float>& output, const float* input, int numSamples) noexcept
+        {
+            int i = 0;
+
+            for (; i < numSamples && level.isRamping(); ++i)
+                output.addSample (destination, i, level.next() * input[i]);
+
+            output.addFrom (destination, i, input + i, numSamples - i, level.getCurrent());
+        }
+
+        LinearRamp<float> level;
         int destination = unknown;
     };
 
     struct Channel { Route present, previous; };
 
+    int rampLength = 0;
     std::array<Channel, RoutableProcessor::maxChannels> channels;
 };
 

@@ -60,6 +60,7 @@ public:
     }
 
     bool isRamping() const noexcept     { return stepsLeft > 0; }
+    int getStepsLeft() const noexcept   { return stepsLeft; }
     Type getCurrent() const noexcept    { return current; }
     Type getTarget() const noexcept     { return target; }
 

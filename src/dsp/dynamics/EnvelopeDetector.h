@@ -46,6 +46,7 @@ public:
 
     void set (double newTarget) noexcept    { target = newTarget; }
     double getTarget() const noexcept       { return target; }
+    double getCurrent() const noexcept      { return current; }
     void jump() noexcept                    { current = target; }
 
     double next (double sampleRate) noexcept

@@ -20,7 +20,7 @@ public:
     void setRatio (double newSlope) noexcept    { slope.set (newSlope); }
     double getRatio() const noexcept            { return slope.getTarget(); }
 
-    void initRuntime() noexcept                 { envelope = DC_OFFSET; gain = 1.0; isFresh = true; }
+    void initRuntime() noexcept                 { gain = 1.0; isFresh = true; }
 
     void process (double& left, double& right) noexcept
     {
@@ -28,21 +28,26 @@ public:
         {
             threshold.jump();
             slope.jump();
+            envelope = threshold.getCurrent();
         }
 
+        const auto limit = threshold.next (getSampleRate());
         const auto level = 8.685889638065037 * std::log (std::max (std::abs (left), std::abs (right)) + DC_OFFSET);
 
-        envelope = next (std::max (0.0, level - threshold.next (getSampleRate())) + DC_OFFSET, envelope);
-        gain = decibelsToGain ((envelope - DC_OFFSET) * (slope.next (getSampleRate()) - 1.0));
+        envelope = std::max (limit, next (std::max (limit, level) + DC_OFFSET, envelope));
+        gain = decibelsToGain ((envelope - limit) * (slope.next (getSampleRate()) - 1.0));
         left *= gain;
         right *= gain;
     }
 
     double getCurrentGain() const noexcept      { return gain; }
 
+    /** The gain that lets full scale stay full scale, with the settings as they glide. */
+    double getMakeup() const noexcept           { return decibelsToGain ((slope.getCurrent() - 1.0) * threshold.getCurrent()); }
+
 private:
     GlidingSetting threshold { 0.0 }, slope { 1.0 };
-    double envelope = DC_OFFSET, gain = 1.0; ///< threshold and envelope in dB
+    double envelope = 0.0, gain = 1.0; ///< threshold and envelope in dB
     bool isFresh = true;
 };
 

@@ -78,7 +78,7 @@ public:
         // A peak holds the gain down until it has come out.
         const auto longestHold = fadeLeft > 0 ? std::max (peakHold, previousHold) : peakHold;
         const auto key = std::max (limit, std::max (std::abs (left), std::abs (right)));
-        envelope = detectors.next (peaks.next (key, static_cast<unsigned> (longestHold + 1)), envelope);
+        envelope = std::max (limit, detectors.next (peaks.next (key, static_cast<unsigned> (longestHold + 1)), envelope));
         gain = limit / envelope;
 
         delayed[static_cast<size_t> (writeIndex)] = { left, right };
@@ -99,6 +99,9 @@ public:
     }
 
     double getCurrentGain() const noexcept              { return gain; }
+
+    /** The gain that brings the threshold up to full scale, as it glides. */
+    double getMakeup() const noexcept                   { return 1.0 / linearThreshold.getCurrent(); }
 
 private:
     struct Frame

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/filters/FilterShape.h"
+#include "dsp/filters/OutputMix.h"
 
 namespace orva
 {
@@ -10,11 +10,14 @@ struct StateVariableEqSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("svf_eq"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "LowPass", FilterShape::resonantLowPass },
-                                             { "HighPass", FilterShape::resonantHighPass },
-                                             { "LowShelf", FilterShape::lowShelf },
-                                             { "HighShelf", FilterShape::highShelf },
-                                             { "Peak", FilterShape::peak } };
+    static constexpr OutputMix::Mode modes[]
+    {
+        { "LowPass",   FilterShape::resonantLowPass,  OutputMix::lowPass },
+        { "HighPass",  FilterShape::resonantHighPass, OutputMix::highPass },
+        { "LowShelf",  FilterShape::lowShelf,         OutputMix::lowShelf },
+        { "HighShelf", FilterShape::highShelf,        OutputMix::highShelf },
+        { "Peak",      FilterShape::peak,             OutputMix::peak }
+    };
 
     struct State
     {
@@ -28,23 +31,12 @@ struct StateVariableEqSubType
 
     void update (const FilterSettings& settings) noexcept
     {
-        const auto a = std::pow (10.0, juce::Decibels::gainToDecibels (settings.gain, -100.0) / 40.0);
-        auto g = std::tan (juce::MathConstants<double>::pi * settings.frequency / settings.sampleRate);
-        auto k = 1.0 / settings.q;
+        if (! juce::isPositiveAndBelow (settings.mode, std::size (modes)))
+            return;
 
-        switch (settings.mode)
-        {
-            case 0:  target = { 0.0, 0.0, 1.0 }; break;
-            case 1:  target = { 1.0, -k, -1.0 }; break;
-            case 2:  target = { 1.0, k * (a - 1.0), a * a - 1.0 }; g /= std::sqrt (a); break;
-            case 3:  target = { a * a, k * (1.0 - a) * a, 1.0 - a * a }; g *= std::sqrt (a); break;
-            case 4:  k /= a; target = { 1.0, k * (a * a - 1.0), 0.0 }; break;
-            default: break;
-        }
-
-        target.a1 = 1.0 / (1.0 + g * (g + k));
-        target.a2 = g * target.a1;
-        target.a3 = g * target.a2;
+        const auto m = modes[settings.mode] (settings);
+        const auto a1 = 1.0 / (1.0 + m.g * (m.g + m.k));
+        target = { m.high, m.band - m.k * m.high, m.low - m.high, a1, m.g * a1, m.g * m.g * a1 };
     }
 
     void nextFrame() noexcept

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "dsp/filters/FilterShape.h"
+#include "dsp/filters/OutputMix.h"
 
 namespace orva
 {
@@ -11,12 +11,18 @@ struct StaticBiquadSubType
 {
     static juce::Identifier getStaticId() { static const juce::Identifier id ("biquad"); return id; }
 
-    static constexpr FilterSubMode modes[] { { "LowPass", FilterShape::lowPass },
-                                             { "High Pass", FilterShape::highPass },
-                                             { "Low Shelf", FilterShape::lowShelf },
-                                             { "High Shelf", FilterShape::highShelf },
-                                             { "Peak", FilterShape::peak },
-                                             { "Reso Low", [] (const FilterSettings& s) { return FilterShape::resonantLowPass ({ s.sampleRate, s.frequency, 3.0 * s.q }); } } };
+    static constexpr auto rootOfTwo = juce::MathConstants<double>::sqrt2;
+
+    static constexpr OutputMix::Mode modes[]
+    {
+        { "LowPass",    FilterShape::lowPass,   [] (double g, double, double a) { return OutputMix::lowPass (g, rootOfTwo, a); } },
+        { "High Pass",  FilterShape::highPass,  [] (double g, double, double a) { return OutputMix::highPass (g, rootOfTwo, a); } },
+        { "Low Shelf",  FilterShape::lowShelf,  OutputMix::lowShelf },
+        { "High Shelf", FilterShape::highShelf, OutputMix::highShelf },
+        { "Peak",       FilterShape::peak,      OutputMix::peak },
+        { "Reso Low",   [] (const FilterSettings& s) { return FilterShape::resonantLowPass ({ s.sampleRate, s.frequency, 3.0 * s.q }); },
+                        [] (double g, double k, double a) { return OutputMix::lowPass (g, k / 3.0, a); } }
+    };
 
     struct State
     {
@@ -26,20 +32,8 @@ struct StaticBiquadSubType
     /** An unknown mode keeps the filter as it is. */
     void update (const FilterSettings& settings) noexcept
     {
-        const auto a = std::sqrt (std::max (1.0e-5, settings.gain));
-        const auto g = std::tan (juce::MathConstants<double>::pi * settings.frequency / settings.sampleRate);
-        const auto k = 1.0 / settings.q;
-
-        switch (settings.mode)
-        {
-            case 0:  return set (g, juce::MathConstants<double>::sqrt2, 0.0, 0.0, 1.0);
-            case 1:  return set (g, juce::MathConstants<double>::sqrt2, 1.0, 0.0, 0.0);
-            case 2:  return set (g / std::sqrt (a), k, 1.0, k * a, a * a);
-            case 3:  return set (g * std::sqrt (a), k, a * a, k * a, 1.0);
-            case 4:  return set (g, k / a, 1.0, k * a, 1.0);
-            case 5:  return set (g, k / 3.0, 0.0, 0.0, 1.0);
-            default: return;
-        }
+        if (juce::isPositiveAndBelow (settings.mode, std::size (modes)))
+            set (modes[settings.mode] (settings));
     }
 
     float process (State& s, float x) const noexcept
@@ -57,13 +51,12 @@ struct StaticBiquadSubType
     int processInSteps (State& left, State& right, float* l, float* r, int i, int end) const noexcept;
 
 private:
-    /** Mixes the high, band and low outputs of a filter with the prewarped frequency g and the damping k. */
-    void set (double g, double k, double highGain, double bandGain, double lowGain) noexcept
+    void set (const OutputMix& m) noexcept
     {
-        const auto a1 = 1.0 / (1.0 + g * (g + k)), a2 = g * a1, a3 = g * a2;
-        const auto bandMix = bandGain - k * highGain, lowMix = lowGain - highGain;
+        const auto a1 = 1.0 / (1.0 + m.g * (m.g + m.k)), a2 = m.g * a1, a3 = m.g * a2;
+        const auto bandMix = m.band - m.k * m.high, lowMix = m.low - m.high;
 
-        input = highGain + bandMix * a2 + lowMix * a3;
+        input = m.high + bandMix * a2 + lowMix * a3;
         band = bandMix * a1 + lowMix * a2;
         low = lowMix * (1.0 - a3) - bandMix * a2;
 

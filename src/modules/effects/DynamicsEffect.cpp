@@ -47,17 +47,6 @@ double DynamicsEffect::getSlope() const noexcept
     return juce::jmin (2.0, 1.0 / compressorRatio);
 }
 
-/** So that full scale stays full scale. */
-double DynamicsEffect::getCompressorMakeup() const noexcept
-{
-    return compressorMakeup ? juce::Decibels::decibelsToGain ((getSlope() - 1.0) * compressorThreshold) : 1.0;
-}
-
-double DynamicsEffect::getLimiterMakeup() const noexcept
-{
-    return limiterMakeup ? juce::Decibels::decibelsToGain (-1.0 * limiterThreshold) : 1.0;
-}
-
 void DynamicsEffect::prepareToPlay (double newSampleRate, int samplesPerBlock)
 {
     MasterEffectProcessor::prepareToPlay (newSampleRate, samplesPerBlock);
@@ -103,23 +92,20 @@ void DynamicsEffect::passSettingsOn() noexcept
     gate.setThresh (gateThreshold);
     gate.setAttack (gateAttack);
     gate.setRelease (gateRelease);
+    compressor.setThresh (compressorThreshold);
+    compressor.setRatio (getSlope());
     compressor.setAttack (compressorAttack);
     compressor.setRelease (compressorRelease);
+    limiter.setThresh (limiterThreshold);
     limiter.setAttack (limiterAttack);
     limiter.setRelease (limiterRelease);
-
-    compressorThresholdRamp.rampTo (compressorThreshold, glideLength);
-    slopeRamp.rampTo (getSlope(), glideLength);
-    limiterThresholdRamp.rampTo (limiterThreshold, glideLength);
-    limiter.setThresh (limiterThresholdRamp.getCurrent());
 }
 
 //==============================================================================
-template <class Dynamics, class Function>
-void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, double makeup, Relaxed<float>& reduction,
-                          float* const* channels, int numSamples, Function&& beforeFrame) noexcept
+template <class Dynamics>
+void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, bool hasMakeup, Relaxed<float>& reduction, float* const* channels, int numSamples) noexcept
 {
-    const auto wantedMix = isEnabled ? 1.0f : 0.0f, wantedMakeup = static_cast<float> (makeup);
+    const auto wantedMix = isEnabled ? 1.0f : 0.0f;
 
     if (fade.mix.getTarget() != wantedMix)
     {
@@ -134,7 +120,7 @@ void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, double
         fade.mix.rampTo (wantedMix, glideLength);
     }
 
-    fade.makeup.follow (wantedMakeup, glideLength);
+    fade.makeup.follow (hasMakeup ? 1.0f : 0.0f, glideLength);
 
     if (! isEnabled && ! fade.mix.isRamping())
     {
@@ -151,12 +137,16 @@ void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, double
         if (! std::isfinite (left + right))
             left = right = 0.0;    // the followers would never recover
 
-        beforeFrame();
         dynamics.process (left, right);
         highestGain = juce::jmax (static_cast<float> (dynamics.getCurrentGain()), highestGain * 0.9999f);
 
         const auto wet = fade.framesToWait > 0 ? fade.mix.getCurrent() : fade.mix.next();
-        const auto gain = fade.makeup.next() * wet;
+        auto gain = wet;
+
+        if constexpr (requires { dynamics.getMakeup(); })
+            if (const auto part = fade.makeup.next(); part > 0.0f)
+                gain *= 1.0f + part * static_cast<float> (dynamics.getMakeup() - 1.0);
+
         fade.framesToWait = juce::jmax (0, fade.framesToWait - 1);
         channels[0][i] = channels[0][i] * (1.0f - wet) + static_cast<float> (left) * gain;
         channels[1][i] = channels[1][i] * (1.0f - wet) + static_cast<float> (right) * gain;
@@ -176,19 +166,9 @@ void DynamicsEffect::runAll (float* const* channels, int numSamples) noexcept
     if (settingsChanged.exchange (false))
         passSettingsOn();
 
-    run (gate, gateFade, gateEnabled, 1.0, gateReduction, channels, numSamples, [] {});
-
-    run (compressor, compressorFade, compressorEnabled, getCompressorMakeup(), compressorReduction, channels, numSamples, [this]
-    {
-        compressor.setThresh (compressorThresholdRamp.next());
-        compressor.setRatio (slopeRamp.next());
-    });
-
-    run (limiter, limiterFade, limiterEnabled, getLimiterMakeup(), limiterReduction, channels, numSamples, [this]
-    {
-        if (limiterThresholdRamp.isRamping())
-            limiter.setThresh (limiterThresholdRamp.next());
-    });
+    run (gate, gateFade, gateEnabled, false, gateReduction, channels, numSamples);
+    run (compressor, compressorFade, compressorEnabled, compressorMakeup, compressorReduction, channels, numSamples);
+    run (limiter, limiterFade, limiterEnabled, limiterMakeup, limiterReduction, channels, numSamples);
 }
 
 } // namespace orva

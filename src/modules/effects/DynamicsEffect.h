@@ -53,7 +53,7 @@ private:
     /** Lets a stage come, go and get louder without a click. */
     struct Fade
     {
-        LinearRamp<float> mix, makeup { 1.0f };
+        LinearRamp<float> mix, makeup;
         int framesToWait = 0;       // until the first sound has come through the look-ahead
     };
 
@@ -61,11 +61,9 @@ private:
     void passSettingsOn() noexcept;
     void runAll (float* const* channels, int numSamples) noexcept;
     double getSlope() const noexcept;
-    double getCompressorMakeup() const noexcept;
-    double getLimiterMakeup() const noexcept;
 
-    template <class Dynamics, class Function>
-    void run (Dynamics&, Fade&, bool isEnabled, double makeup, Relaxed<float>& reduction, float* const* channels, int numSamples, Function&& beforeFrame) noexcept;
+    template <class Dynamics>
+    void run (Dynamics&, Fade&, bool isEnabled, bool hasMakeup, Relaxed<float>& reduction, float* const* channels, int numSamples) noexcept;
 
     Relaxed<bool> gateEnabled { false }, compressorEnabled { false }, limiterEnabled { false }, compressorMakeup { false }, limiterMakeup { false };
     Relaxed<float> gateThreshold { 0.0f }, gateAttack { 1.0f }, gateRelease { 100.0f };
@@ -80,7 +78,6 @@ private:
     chunkware_simple::SimpleComp compressor;
     chunkware_simple::SimpleLimit limiter;
     Fade gateFade, compressorFade, limiterFade;
-    LinearRamp<double> compressorThresholdRamp, slopeRamp { 1.0 }, limiterThresholdRamp;
 };
 
 } // namespace orva

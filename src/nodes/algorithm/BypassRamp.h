@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/threads/Relaxed.h"
+#include "core/modulation/LinearRamp.h"
 #include "nodes/algorithm/VoiceData.h"
 
 namespace scriptnode
@@ -43,16 +44,15 @@ private:
 
     struct Fade
     {
-        bool isRunning() const noexcept    { return numLeft > 0; }
+        bool isRunning() const noexcept    { return gain.isRamping(); }
         bool isBypassed() const noexcept   { return (target & bypassedBit) != 0; }
         bool isSilent() const noexcept     { return isBypassed() && ! isRunning(); }
         void finish (int newTarget) noexcept;
         void follow (int newTarget) noexcept;
-        float getNextGain() noexcept;
         float getInputGain() noexcept;
 
-        int target = 0, numLeft = 0;
-        float gain = 1.0f, step = 0.0f;
+        int target = 0;
+        orva::LinearRamp<float> gain { 1.0f };
         bool wasSilent = false;             // the input grows faster than the sound, and is soon as it should be
     };
 

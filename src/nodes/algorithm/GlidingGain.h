@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/modulation/LinearRamp.h"
 #include "nodes/algorithm/VoiceData.h"
 
 namespace scriptnode
@@ -9,7 +10,7 @@ namespace scriptnode
 class GlidingGain
 {
 public:
-    explicit GlidingGain (float initial) noexcept : current (initial), target (initial) {}
+    explicit GlidingGain (float initial) noexcept : gain (initial) {}
 
     /** Holds for what is left of a running glide, too. */
     void setTime (double seconds, double sampleRate) noexcept
@@ -17,60 +18,40 @@ public:
         const auto newLength = juce::jlimit (0.0, 1.0e9, std::floor (seconds * sampleRate));
 
         if (isGliding())
-            start (juce::roundToInt (numLeft * newLength / length));
+            gain.rampTo (gain.getTarget(), juce::roundToInt (gain.getStepsLeft() * newLength / length));
 
         length = static_cast<int> (newLength);
     }
 
-    void glideTo (float newTarget) noexcept
-    {
-        if (std::exchange (target, newTarget) != newTarget)
-            start (length);
-    }
+    void glideTo (float target) noexcept    { gain.follow (target, length); }
+    void jumpTo (float target) noexcept     { gain.jumpTo (target); }
 
-    void jumpTo (float newTarget) noexcept
-    {
-        target = newTarget;
-        start (0);
-    }
-
-    float getTarget() const noexcept     { return target; }
-    bool isGliding() const noexcept      { return numLeft > 0; }
+    float getTarget() const noexcept        { return gain.getTarget(); }
+    bool isGliding() const noexcept         { return gain.isRamping(); }
 
     void applyTo (const ProcessData& block) noexcept
     {
         if (isGliding())
             glide (block);
         else
-            block.multiply (target);
+            block.multiply (gain.getTarget());
     }
 
 private:
-    void start (int numSamples) noexcept
-    {
-        numLeft = numSamples;
-
-        if (isGliding())
-            step = (target - current) / static_cast<float> (numLeft);
-        else
-            current = target;
-    }
-
     /** Not inline: the short way has to be short. */
     [[gnu::noinline]] void glide (const ProcessData& block) noexcept
     {
         for (int i = 0; i < block.size; ++i)
         {
-            numLeft = juce::jmax (0, numLeft - 1);
-            current = isGliding() ? current + step : target;
+            const auto present = gain.next();
 
             for (auto* channel : block.getChannels())
-                channel[i] *= current;
+                channel[i] *= present;
         }
     }
 
-    float current, target, step = 0.0f;
-    int length = 0, numLeft = 0;
+    orva::LinearRamp<float> gain;
+    int length = 0;
 };
 
 /** Voices that have such a `gain` each, all with the same time. */
