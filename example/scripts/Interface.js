@@ -27,7 +27,6 @@ addKnob ("Volume", 60, "Linear", 0.3).setControlCallback (onVolume);
 inline function onRoom (knob, value)
 {
     room.setAttribute (room.WetLevel, value);
-    room.setAttribute (room.DryLevel, 1.0 - value);
 }
 
 addKnob ("Room", 220, "Linear", 0.2).setControlCallback (onRoom);
