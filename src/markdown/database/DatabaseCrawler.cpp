@@ -164,10 +164,15 @@ void DatabaseCrawler::findMissingLinks()
     MarkdownParser reader ({});
     reader.setDatabaseHolder (&getHolder());
     copyResolversTo (reader);
+    std::set<juce::String> known;       // pages may stand in the contents more than once
 
     forEachPage ([&] (const juce::ValueTree& node)
     {
         reader.setLastLink (MarkdownDataBase::Item::getUrlOf (node));
+
+        if (! known.insert (reader.getLastLink().toString (Format::PathOnly)).second)
+            return;
+
         reader.setNewText (node["Content"].toString());
 
         for (auto* element : reader.getElements())
