@@ -98,7 +98,7 @@ void ScriptWatchTable::applySearchFilter()
     visibleRows.clear();
 
     for (size_t i = 0; i < allRows.size(); ++i)
-        if (filter.isEmpty() || allRows[i].name.contains (filter))
+        if (filter.isEmpty() || allRows[i].name.containsIgnoreCase (filter))
             visibleRows.push_back (static_cast<int> (i));
 
     table.updateContent();
