@@ -85,7 +85,7 @@ void handleCharacterPair (juce::CodeEditorComponent& editor, const juce::KeyPres
         if (isAtEndOfLine || sumCharacters (document, [=] (auto c) { return c == openChar || c == closeChar ? 1 : 0; }) % 2 == 0)
         {
             editor.insertTextAtCaret (juce::String::charToString (closeChar));
-            editor.moveCaretLeft (false, false);
+            editor.moveCaretTo (editor.getCaretPos().movedBy (-1), false);      // moveCaretLeft would begin another step of undo
         }
     }
 

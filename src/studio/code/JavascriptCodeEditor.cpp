@@ -142,18 +142,20 @@ bool JavascriptCodeEditor::performEditingKey (const juce::KeyPress& key)
         return true;
     }
 
-    if (const auto isBackspace = key == juce::KeyPress (juce::KeyPress::backspaceKey); isBackspace || key == juce::KeyPress (juce::KeyPress::deleteKey))
+    if (const auto selected = getHighlightedRegion(); key == juce::KeyPress (juce::KeyPress::backspaceKey) && selectionRanges.contains (selected) && selected.getEnd() > 0)
     {
-        const auto selected = getHighlightedRegion();
-        const auto deleted = hasSelection ? selected : juce::Range<int>::withStartAndLength (selected.getStart() - (isBackspace ? 1 : 0), 1);
-
-        if (selectionRanges.contains (isBackspace ? selected : deleted) && deleted.getStart() >= 0)
-        {
-            selectionRanges.erase (deleted);
-            repaint();
-        }
-
+        selectionRanges.erase (hasSelection ? selected : selected.withStart (selected.getStart() - 1));
+        repaint();
         return false;
+    }
+
+    if (key == juce::KeyPress (juce::KeyPress::deleteKey) && ! selectionRanges.isEmpty())
+    {
+        if (! hasSelection)
+            moveCaretRight (false, true);
+
+        insertTextAtCaret ({});     // in place of all of them
+        return true;
     }
 
     if (! hasSelection && (isCommand ('x') || isCommand ('c')))
