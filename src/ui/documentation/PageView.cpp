@@ -42,12 +42,15 @@ void MarkdownPreview::InternalComponent::setWidth (int newWidth)
         return setSize (newWidth, preview.getViewport().getHeight());
 
     const auto isFirstLayout = getWidth() == 0;
+    const auto place = (float) preview.getViewport().getViewPositionY() / (float) juce::jmax (1, getHeight());
     const auto height = (int) std::ceil (renderer.getHeightForWidth ((float) newWidth));
     setSize (newWidth, height);
     renderer.updateCreatedComponents();
 
     if (isFirstLayout)
         renderer.jumpToAnchor();
+    else
+        preview.getViewport().setViewPosition (0, juce::roundToInt (place * (float) height));       // the reader goes on where he was
 }
 
 void MarkdownPreview::InternalComponent::setHighlight (juce::Rectangle<float> area)
