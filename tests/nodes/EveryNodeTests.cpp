@@ -748,9 +748,9 @@ namespace
             if (! file.existsAsFile())
                 orva::test::writeWav (file, createNoise (2, 100), TestGraph::sampleRate, 24);
 
-            // What the last note or controller was turns the sound
-            const juce::String program = "struct Event { int a = 0; int b = 0; int c = 0; int d = 0; }; float number = 0.0f; void handleEvent (Event& e) { number = (float)((e.a / 65536) % 256) / 127.0f; }"
-                                         "float last = 0.0f; float gain = 1.0f; void setGain (double g) { gain = (float)g; } float processSample (float x) { last = last * 0.9f + x; return last * gain * number; }";
+            // The last controller turns the sound
+            const juce::String program = "struct Event { int a = 0; int b = 0; int c = 0; int d = 0; }; float level = 0.5f; void handleEvent (Event& e) { level = e.a % 256 == 3 ? (float)(e.a / 16777216) / 127.0f : level; }"
+                                         "float last = 0.0f; float gain = 1.0f; void setGain (double g) { gain = (float)g; } float processSample (float x) { last = last * 0.9f + x; return last * gain * level; }";
 
             for (const auto& [id, text] : { std::pair { "File", file.getFullPathName() }, { "Code", path == "core.jit" ? program : "input * 0.5" } })
                 if (node.getValueTree().getChildWithName (PropertyIds::Properties).getChildWithProperty (PropertyIds::ID, id).isValid())

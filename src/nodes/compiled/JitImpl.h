@@ -2,6 +2,7 @@
 
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
+#include "nodes/algorithm/KnownControllers.h"
 #include "nodes/algorithm/PlayedNote.h"
 #include "nodes/algorithm/PlayedText.h"
 #include "nodes/compiled/ProgramVoices.h"
@@ -43,7 +44,7 @@ private:
     juce::String compile (const juce::String& program);
     void play (std::unique_ptr<ProgramVoices>);
     void setParameter (const juce::Identifier& name, double value) noexcept;
-    void repeatNote (size_t voice) const noexcept;
+    void repeatEvents (size_t voice) const noexcept;
 
     template <typename Function>
     void playVoice (Function&& play) noexcept;
@@ -60,6 +61,7 @@ private:
     PlayedText playedText;
     std::unique_ptr<ProgramVoices> program;         // changes with both locks held; null until a text compiles
     std::vector<PlayedNote> notes;                  // one for each voice; with the network lock held
+    std::vector<KnownControllers> controllers;      // the same
 };
 
 template <int NV>

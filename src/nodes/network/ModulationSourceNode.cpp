@@ -182,12 +182,12 @@ void ModulationSourceNode::sendPresentValues (const Route& route)
 
 void ModulationSourceNode::setResting (bool shouldRest)
 {
-    if (isResting == shouldRest)
+    if (resting == shouldRest)
         return;
 
     {
         const NetworkLock::ScopedLockType lock (getLink().networkLock);
-        isResting = shouldRest;
+        resting = shouldRest;
     }
 
     if (auto* shown = history.load(); shown != nullptr && shouldRest)
@@ -197,7 +197,7 @@ void ModulationSourceNode::setResting (bool shouldRest)
 void ModulationSourceNode::addTargetsTo (ParameterDrivers& drivers) const
 {
     for (auto& target : targets)
-        if (target->isEnabled() && ! isResting)
+        if (target->isEnabled() && ! resting)
             target->addTo (drivers);
 }
 
@@ -235,7 +235,7 @@ ModulationHistory* ModulationSourceNode::getHistory()
 
 void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
 {
-    if (auto* shown = history.load(); shown != nullptr && numSamples > 0 && ! isResting && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
+    if (auto* shown = history.load(); shown != nullptr && numSamples > 0 && ! resting && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
     {
         historyTime += numSamples * valuesPerSample;
         const auto numValues = static_cast<int> (historyTime);

@@ -49,8 +49,9 @@ public:
     void setScalesValues (bool shouldScale) noexcept            { scalesValues = shouldScale; }
     bool hasScaledValues() const noexcept                       { return scalesValues; }
 
-    /** Any thread, for displays. */
-    double getLastModulationValue() const noexcept              { return isResting ? 0.0 : lastModValue.get(); }
+    /** Any thread, for displays: whether the node is bypassed, or a part of the graph with it. */
+    bool isResting() const noexcept                             { return resting; }
+    double getLastModulationValue() const noexcept              { return resting ? 0.0 : lastModValue.get(); }
 
     /** The voice that begins, or all, have heard nothing of the source yet. */
     void forgetSentValues();
@@ -112,7 +113,7 @@ private:
     std::vector<std::optional<double>> sentValues;                  // one for each voice that has its own; with the network lock held
     Relaxed<double> lastModValue { 0.0 };
     double valuesPerSample = 1.0, historyTime = 0.0;                // in values; less than one is still to come
-    Relaxed<bool> scalesValues { true }, isResting { false };
+    Relaxed<bool> scalesValues { true }, resting { false };
 };
 
 } // namespace scriptnode

@@ -266,7 +266,7 @@ void SoulPatch::play (std::unique_ptr<Playing> next)
         isPlayable = true;
 
         for (auto& voice : playing->voices)
-            repeatNotes (voice);
+            repeatEvents (voice);
     }
 
     static_cast<WrapperNode&> (*node).updateParameters();
@@ -345,22 +345,25 @@ void SoulPatch::forgetInput() noexcept
         {
             voice.player->reset();
             voice.forgetThePast (false);
-            repeatNotes (voice);
+            repeatEvents (voice);
         }
 }
 
-/** Tells the notes that sound already to a player that has begun anew. */
-void SoulPatch::repeatNotes (Voice& voice) noexcept
+/** Tells a player that has begun anew which notes sound already, and where the controllers are. */
+void SoulPatch::repeatEvents (Voice& voice) noexcept
 {
     const auto isOnlyOne = playing->voices.size() == 1;
     const auto index = static_cast<size_t> (&voice - playing->voices.data());
+    const auto tell = [&] (const auto& event) { voice.add (event.toMidiMessage(), 0); };
 
     for (const auto& note : isOnlyOne ? std::span (notes) : std::span (notes).subspan (index, 1))
-        note.repeat ([&] (auto& event) { voice.add (event.toMidiMessage(), 0); });
+        note.repeat (tell);
+
+    controllers[index].repeat (tell);
 }
 
-/** A patch that takes over goes on with these notes. */
-void SoulPatch::followNotes (const OrvaEvent& event) noexcept
+/** A patch that takes over goes on with these. */
+void SoulPatch::followEvents (const OrvaEvent& event) noexcept
 {
     if (event.releasesAllKeys())
         notes.fill ({});
@@ -370,6 +373,9 @@ void SoulPatch::followNotes (const OrvaEvent& event) noexcept
 
     if (event.isNoteOnOrOff() && voice != VoiceIndex::allVoices)
         notes[static_cast<size_t> (voice & (VoiceIndex::numSlots - 1))].follow (event, link.isPolyphonic);
+
+    for (auto& known : link.voiceIndex.getChanged (std::span<KnownControllers> (controllers)))
+        known.follow (event);
 }
 
 void SoulPatch::Voice::add (const juce::MidiMessage& message, int frameIndex) noexcept
@@ -450,7 +456,7 @@ void SoulPatch::Voice::addWaitingNoteOffs() noexcept
 void SoulPatch::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
     const auto message = event.toMidiMessage();
-    followNotes (event);
+    followEvents (event);
 
     for (auto& voice : getChangedVoices())
     {

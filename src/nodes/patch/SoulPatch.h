@@ -4,6 +4,7 @@
 #include "core/threads/SafeFunctionCall.h"
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
+#include "nodes/algorithm/KnownControllers.h"
 #include "nodes/algorithm/PlayedNote.h"
 #include "nodes/patch/LibraryHolder.h"
 
@@ -86,8 +87,8 @@ private:
     void setParameter (const juce::String& name, double value) noexcept;
     void setTexts (const juce::String& name, const juce::String& error);
     std::span<Voice> getChangedVoices() const noexcept;
-    void followNotes (const OrvaEvent&) noexcept;
-    void repeatNotes (Voice&) noexcept;
+    void followEvents (const OrvaEvent&) noexcept;
+    void repeatEvents (Voice&) noexcept;
 
     NodeBase* node = nullptr;
     PrepareSpecs specs;                                         // with the tree lock held
@@ -99,6 +100,7 @@ private:
     std::unique_ptr<Playing> playing;                           // changes with both locks of the graph held
     bool isPlayable = false;                                    // with the network lock held
     std::array<PlayedNote, VoiceIndex::numSlots> notes;         // of each voice, or of each key without voices; with the network lock held
+    std::array<KnownControllers, VoiceIndex::numSlots> controllers;     // of each voice, or only the first
 
     std::atomic<State> state { State::noProgram };
     mutable juce::SpinLock textLock;

@@ -182,7 +182,7 @@ TEST_CASE ("Patches: after a bypass the notes that are held begin, and none that
     CHECK (render (graph) == 40.0f);
 }
 
-TEST_CASE ("Patches: one that comes back has forgotten what it heard, and plays its note on")
+TEST_CASE ("Patches: one that comes back has forgotten what it heard, but neither its note nor the wheel")
 {
     installLibrary();
 
@@ -191,13 +191,14 @@ TEST_CASE ("Patches: one that comes back has forgotten what it heard, and plays 
         TestGraph graph ({ "core.soul" }, voice != ScriptNetwork::allVoices);
         loadPatch (graph, "gain 2 2 Memory");
         graph.set ("soul", "Memory", 1.0);
+        graph.network->handleEvent ({ OrvaEvent::Type::Controller, 1, 30 }, voice);
         graph.network->handleEvent ({ OrvaEvent::Type::NoteOn, 60, 100 }, voice);
-        CHECK (render (graph, voice) == 61.0f);
-        CHECK (render (graph, voice) == 61.5f);
+        CHECK (render (graph, voice) == 91.0f);
+        CHECK (render (graph, voice) == 91.5f);
         setBypassed (graph, true);
         render (graph, voice);
         setBypassed (graph, false);
-        CHECK (render (graph, voice) == 61.0f);
+        CHECK (render (graph, voice) == 91.0f);
     }
 }
 

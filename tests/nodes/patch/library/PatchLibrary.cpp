@@ -6,7 +6,7 @@
 
 /*  A small patch library. Its patches are texts such as "gain 2 2 Gain Offset": the numbers of channels that go in and come out, and the
     parameters. The sound becomes input * Gain + Offset; patches without an input give the number of the last note while it is held.
-    One whose first parameter is called "Memory" adds that number, and the first sample of each block that it has heard. */
+    One whose first parameter is called "Memory" adds that number, the position of the wheel, and the first sample of each block that it has heard. */
 namespace
 {
 
@@ -56,7 +56,7 @@ struct Player final : RefCountHelper<PatchPlayer>
     Span<Bus> getInputBuses() const override        { return { &input, &input + (input.numChannels > 0) }; }
     Span<Bus> getOutputBuses() const override       { return { &output, &output + 1 }; }
     Span<Parameter*> getParameters() const override { return { parameters.data(), parameters.data() + parameters.size() }; }
-    void reset() override                           { note = heard = 0.0f; }
+    void reset() override                           { note = heard = wheel = 0.0f; }
     bool isCalled (const char* name) const          { return ! knobs.empty() && std::strcmp (knobs[0]->name->getCharPointer(), name) == 0; }
 
     bool needsRebuilding (const PatchPlayerConfiguration& c) const override
@@ -78,6 +78,8 @@ struct Player final : RefCountHelper<PatchPlayer>
                 note = bytes[1];
             else if ((type == 0x80 && bytes[1] == note) || (type == 0xb0 && bytes[1] == 123))
                 note = 0.0f;
+            else if (type == 0xb0 && bytes[1] == 1)
+                wheel = bytes[2];
         }
 
         const auto get = [this] (size_t index, float normal) { return index < knobs.size() ? static_cast<Knob*> (knobs[index].get())->value : normal; };
@@ -89,7 +91,7 @@ struct Player final : RefCountHelper<PatchPlayer>
         for (auto c = context.numOutputChannels; c-- > 0;)
             for (uint32_t i = 0; i < context.numFrames; ++i)
                 context.outputChannels[c][i] = (context.numInputChannels > 0 ? context.inputChannels[std::min (c, context.numInputChannels - 1)][i] : note)
-                                               * get (0, 1.0f) + get (1, 0.0f) + (isCalled ("Memory") ? heard + note : 0.0f);
+                                               * get (0, 1.0f) + get (1, 0.0f) + (isCalled ("Memory") ? heard + note + wheel : 0.0f);
 
         return RenderResult::ok;
     }
@@ -98,7 +100,7 @@ struct Player final : RefCountHelper<PatchPlayer>
     mutable Bus input, output;
     std::vector<RefCountingPtr<Knob>> knobs;
     mutable std::vector<Parameter*> parameters;
-    float note = 0.0f, heard = 0.0f;
+    float note = 0.0f, heard = 0.0f, wheel = 0.0f;
 };
 
 struct TextPatch final : RefCountHelper<Patch>
