@@ -378,6 +378,7 @@ TEST_CASE ("workbench: saving loses nothing")
         document.undo();
         CHECK (document.getAllContent() == "a1\n");
 
+        CHECK (instrument.getScriptFiles().write ("~Draft.js", "3\n").wasOk());     // JUCE takes such a name for somebody's home
         file.deleteFile();
         CHECK (instrument.getScriptFiles().findDeletedFiles() == juce::StringArray ("Sound.js"));
         CHECK (instrument.hasChanges());

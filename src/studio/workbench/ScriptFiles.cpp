@@ -5,6 +5,8 @@
 namespace orva
 {
 
+juce::File ScriptFiles::getFile (const juce::String& name) const    { return getFileIn (folder, name); }
+
 OpenText* ScriptFiles::find (const juce::String& name)
 {
     const auto found = files.find (name);
@@ -108,8 +110,8 @@ bool ScriptFiles::hasChanges() const
 
 juce::Result ScriptFiles::write (const juce::String& name, const juce::String& text)
 {
-    if (! getFile (name).isAChildOf (folder))
-        return juce::Result::fail (getFile (name).getFullPathName() + " can't be written");
+    if (name.startsWithChar ('/') || ! getFile (name).isAChildOf (folder))
+        return juce::Result::fail (name + " can't be written");
 
     if (const auto result = writeText (getFile (name), text); result.failed())
         return result;

@@ -60,7 +60,7 @@ private:
         bool isMissing = false, mayBeDeleted = false;
     };
 
-    juce::File getFile (const juce::String& name) const         { return folder.getChildFile (name); }
+    juce::File getFile (const juce::String& name) const;
 
     const juce::File folder;
     std::map<juce::String, File> files;
