@@ -350,9 +350,9 @@ static Display createAnalyserDisplay (WrapperNode& node)
 
     provider->getRingBuffer().setSize (numSamples);
 
-    auto display = std::make_unique<Analyser> ([provider]
+    auto display = std::make_unique<Analyser> ([provider, &node]
     {
-        return AudioAnalyserComponent::Input { &provider->getRingBuffer(), provider->getSampleRate() };
+        return AudioAnalyserComponent::Input { node.isResting() ? nullptr : &provider->getRingBuffer(), provider->getSampleRate() };
     });
 
     display->setColour (AudioAnalyserComponent::backgroundColour, juce::Colour (0xff333333));
