@@ -33,6 +33,7 @@ MPEModulator::MPEModulator (MainController* controller, const juce::String& id, 
     };
 
     table.fillLookUpTable();
+    chosenDefaults.fill (notChosen);
     defaultValue = getDefaultOfGesture();
 
     getMpeData().sendConnectionsChanged();
@@ -65,7 +66,7 @@ float MPEModulator::getDefaultOfGesture() const noexcept
 
 void MPEModulator::setDefaultValue (float newValue) noexcept
 {
-    defaultValue = juce::jlimit (0.0f, 1.0f, newValue);
+    defaultValue = chosenDefaults[getGestureIndex()] = juce::jlimit (0.0f, 1.0f, newValue);
 }
 
 float MPEModulator::getDefaultValue (int index) const
@@ -82,7 +83,10 @@ float MPEModulator::getDefaultValue (int index) const
 void MPEModulator::attributeChanged (int index)
 {
     if (index == GestureCC)
-        defaultValue = getDefaultOfGesture();
+    {
+        const float chosen = chosenDefaults[getGestureIndex()];
+        defaultValue = chosen >= 0.0f ? chosen : getDefaultOfGesture();
+    }
 
     if (index == GestureCC || index == Monophonic)
         mustForgetNotes = true;
@@ -90,10 +94,11 @@ void MPEModulator::attributeChanged (int index)
 
 void MPEModulator::resetToDefaultSettings()
 {
+    chosenDefaults.fill (notChosen);
+
     for (const auto index : { GestureCC, SmoothingTime, SmoothedIntensity })
         setInternalAttribute (index, getDefaultValue (index));
 
-    defaultValue = getDefaultOfGesture();
     table.reset();
     sendTableIndexChangeMessage (false, &table, 0.0f);
     sendChangeMessage();

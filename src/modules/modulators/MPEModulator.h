@@ -82,6 +82,7 @@ private:
     MPEData& getMpeData() const;
     float getUnitFactor() const noexcept;
     float getDefaultOfGesture() const noexcept;
+    size_t getGestureIndex() const noexcept     { return static_cast<size_t> (juce::jlimit (0, static_cast<int> (Lift), gesture.get())); }
     float getStartValue() const noexcept;
     void setDefaultValue (float) noexcept;
 
@@ -94,6 +95,9 @@ private:
     mutable SampleLookupTable table;
     Relaxed<int> gesture;
     Relaxed<float> smoothingTime { 200.0f }, defaultValue { 0.0f };
+
+    static constexpr float notChosen = -1.0f;
+    std::array<Relaxed<float>, Lift + 1> chosenDefaults;        // of each gesture, for when that is chosen again
     std::atomic<bool> mustForgetNotes { false };    // served by the audio thread
 
     // Audio thread
