@@ -37,7 +37,7 @@ const Attribute ModulatorSynthGroup::attributes[]
         .described ("Unisono Spread", "the spread amount for the unisono voices"),
 
     Attribute { ForceMono, "ForceMono", 0.0f, attribute::onAboveHalf<&ModulatorSynthGroup::forceMono> }
-        .described ("Force Mono", "if enabled, the voices will be rendered as mono voice").notSaved(),
+        .described ("Force Mono", "if enabled, the voices will be rendered as mono voice").keptIfMissing(),
 
     Attribute { KillSecondVoices, "KillSecondVoices", 0.0f, attribute::onAboveHalf<&ModulatorSynthGroup::killSecondVoices> }
         .described ("Kill second voices", "kills the second voices")
