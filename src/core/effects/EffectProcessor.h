@@ -51,7 +51,7 @@ public:
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
 
     /** Whether the chain calls the effect at all. */
-    virtual bool isRunning() const noexcept         { return ! isBypassed() || bypassFade.isHeard(); }
+    virtual bool isRunning() const noexcept         { return ! isOff() || bypassFade.isHeard(); }
 
     /** Whether the last output was audible. */
     bool isTailActive() const noexcept              { return tailActive; }

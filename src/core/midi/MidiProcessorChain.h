@@ -59,6 +59,8 @@ public:
     const Processor* getParentProcessor() const override;
 
 private:
+    bool switchesModules() const noexcept override          { return true; }
+
     class MidiProcessorChainHandler;
 
     struct PostedEvent

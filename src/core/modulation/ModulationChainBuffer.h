@@ -99,6 +99,7 @@ public:
     const float* expandMonophonicValues (int startSample, int numSamples) noexcept;
 
 private:
+    bool isEmpty() const noexcept       { return chain->getNumChildProcessors() == 0; }
     void fillWithConstant (size_t voice, int startValue, int numValues) noexcept;
     void expandCurrentValues (int startSample, int numSamples, float& lastValue) noexcept;
     bool expandToAudioRate (const float* values, int startSample, int numSamples, float& lastValue) noexcept;

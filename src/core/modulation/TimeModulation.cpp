@@ -17,7 +17,7 @@ void TimeModulation::prepareToModulate (double sampleRate, int)
 void TimeModulation::skipFade()
 {
     takeIntensity();
-    bypassRamp.jumpTo (getProcessor()->isBypassed() ? 0.0f : 1.0f);
+    bypassRamp.jumpTo (getProcessor()->isOff() ? 0.0f : 1.0f);
 }
 
 bool TimeModulation::takeIntensity() noexcept
@@ -87,7 +87,7 @@ void TimeModulation::applyIntensity (float* values, float* depths, int numValues
     if (! waitsForChain())
     {
         intensityRamp.follow (getIntensity(), rampLength);
-        bypassRamp.follow (getProcessor()->isBypassed() ? 0.0f : 1.0f, rampLength);
+        bypassRamp.follow (getProcessor()->isOff() ? 0.0f : 1.0f, rampLength);
     }
 
     if (intensityRamp.isRamping() || bypassRamp.isRamping() || depths != nullptr)

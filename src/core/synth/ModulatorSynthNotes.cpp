@@ -121,7 +121,9 @@ void ModulatorSynth::startVoiceForSound (ModulatorSynthSound& sound, const OrvaE
     {
         voice->setStartEvent (event, getMainController()->getUptime() + event.getTimeStamp() / getSampleRate());
         preStartVoice (voice->getVoiceIndex(), event);
-        startVoiceWithEvent (*voice, sound, event);
+
+        if (! startVoiceWithEvent (*voice, sound, event))
+            resetVoiceInChains (voice->getVoiceIndex());
     }
 }
 

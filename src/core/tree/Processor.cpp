@@ -239,10 +239,6 @@ void Processor::setBypassed (bool shouldBeBypassed, juce::NotificationType notif
         return;
 
     bypassed = shouldBeBypassed;
-
-    for (auto& level : displayLevels)
-        level = 0.0f;
-
     notifyBypassListeners();
     getMainController()->wakeVoices();
 
@@ -256,6 +252,21 @@ void Processor::setBypassed (bool shouldBeBypassed, juce::NotificationType notif
         self->getMainController()->getProcessorChangeHandler().sendProcessorChangeMessage (self, ProcessorChangeHandler::EventType::ProcessorBypassed);
         return Dispatchable::Status::OK;
     });
+}
+
+bool Processor::isOff() const noexcept
+{
+    const auto* holder = getParentProcessor();
+    return bypassed || (holder != nullptr && holder->switchesModules() && holder->isOff());
+}
+
+float Processor::getDisplayLevel (bool isLeft) const noexcept
+{
+    for (const auto* module = this; module != nullptr; module = module->getParentProcessor())
+        if (module->isBypassed())
+            return 0.0f;
+
+    return displayLevels[isLeft ? 1 : 3];
 }
 
 void Processor::notifyBypassListeners()

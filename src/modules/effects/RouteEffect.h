@@ -16,6 +16,7 @@ public:
     juce::Identifier getType() const override       { return "RouteFX"; }
     juce::String getDescription() const override    { return "A signal chain tool that allows to duplicate and send the signal to other channels to build AUX signal paths."; }
 
+    bool isRunning() const noexcept override        { return getParentProcessor() == nullptr || ! getParentProcessor()->isOff(); }
     bool producesTail() const override              { return false; }
     void clearTail() override                       {}
     void setSoftBypass (bool, bool) override        {}

@@ -108,7 +108,7 @@ void SlotFX::host (std::unique_ptr<MasterEffectProcessor> effect)
 
     passChannelsOn();
 
-    if (! isBypassed())
+    if (! isOff())
         hosted->setSoftBypass (false, fades);
 
     if (effect != nullptr)
@@ -192,7 +192,7 @@ void SlotFX::swapEffects (EffectSlot& otherSlot)
     for (auto* slot : { this, other })
     {
         slot->passChannelsOn();
-        slot->hosted->setSoftBypass (slot->isBypassed() || slot->hosted->isBypassed(), false);
+        slot->hosted->setSoftBypass (slot->hosted->isOff(), false);
         slot->hosted->sendRebuildMessage (true);
         slot->sendChangeMessage();
     }
@@ -359,10 +359,7 @@ void SlotFX::setSoftBypass (bool shouldBeSoftBypassed, bool useRamp)
 
 void SlotFX::updateSoftBypassState()
 {
-    if (isBypassed())
-        hosted->setSoftBypass (true, false);
-    else
-        hosted->updateSoftBypassState();
+    hosted->updateSoftBypassState();
 }
 
 } // namespace orva

@@ -65,6 +65,7 @@ void AudioFileEnvelope::handleOrvaEvent (const OrvaEvent& event)
             return;
 
         position = 0.0;
+        forgetMissedValues (&event);
 
         for (const auto& record : modChains)
             record->startVoice (0);
@@ -110,6 +111,7 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
         return juce::FloatVectorOperations::fill (output, lastValue = 1.0f, numValues);
 
     updateSpeed();
+    position = position + speed * countMissedValues (startValue, numValues);
     smoother.setTime (smoothTime);
     attackCoefficient = getFollowerCoefficient (attackTime);
     releaseCoefficient = getFollowerCoefficient (releaseTime);

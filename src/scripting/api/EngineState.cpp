@@ -48,7 +48,7 @@ int Engine::getNumVoices() const
 double Engine::getMasterPeakLevel (Within<0, 1> channel) const
 {
     const auto* root = getController().getMainSynthChain();
-    return root != nullptr ? root->displayLevels[channel == 0 ? 1 : 3].get() : 0.0;
+    return root != nullptr ? root->getDisplayLevel (channel == 0) : 0.0;
 }
 
 //==============================================================================

@@ -43,7 +43,7 @@ void LegatoProcessor::onNoteOff()
     if (! sounding.isKeyOf (*currentEvent))
         return;
 
-    const auto next = isBypassed() ? Key() : std::exchange (waiting, {});
+    const auto next = isOff() ? Key() : std::exchange (waiting, {});
 
     if (next.exists())
     {

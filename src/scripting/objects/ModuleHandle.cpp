@@ -314,7 +314,7 @@ juce::var ModuleWithChainsHandle::getModulatorChain (int chainIndex)
 
 float ModuleWithChainsHandle::getCurrentLevel (bool leftChannel) const
 {
-    return objectExists() ? getModule()->displayLevels[leftChannel ? 1 : 3].get() : 0.0f;
+    return objectExists() ? getModule()->getDisplayLevel (leftChannel) : 0.0f;
 }
 
 } // namespace orva::ScriptingObjects

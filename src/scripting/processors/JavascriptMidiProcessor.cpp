@@ -221,7 +221,7 @@ void JavascriptMidiProcessor::timerCallback()
     {
         self.timerCallbackWaits = false;
 
-        if (self.isBypassed() || self.hasError() || ! self.isDeferredTimerRunning())
+        if (self.isOff() || self.hasError() || ! self.isDeferredTimerRunning())
             return;
 
         self.runCallback (onTimer);

@@ -151,7 +151,7 @@ void MPEPanelRow::changeListenerCallback (SafeChangeBroadcaster*)
 void MPEPanelRow::timerCallback()
 {
     if (modulator != nullptr)
-        meter.setValue (modulator->displayLevels[1], juce::dontSendNotification);
+        meter.setValue (modulator->getDisplayLevel(), juce::dontSendNotification);
 }
 
 //==============================================================================
