@@ -1,0 +1,251 @@
+#include "tests/nodes/EveryModule.h"
+#include "core/effects/RoutableProcessor.h"
+#include "core/tree/ProcessorIterator.h"
+#include "tests/support/Messages.h"
+
+using namespace orva;
+using namespace orva::test;
+using namespace orva::test::modules;
+
+namespace
+{
+    /** Numbers may come back with a rounding error. Returns the first difference, or nothing. */
+    juce::String compareStates (const juce::ValueTree& a, const juce::ValueTree& b)
+    {
+        const auto name = a[juce::Identifier ("ID")].toString() + "." + a.getType().toString();
+
+        if (a.getType() != b.getType() || a.getNumProperties() != b.getNumProperties() || a.getNumChildren() != b.getNumChildren())
+            return name + " has other parts";
+
+        for (int i = 0; i < a.getNumProperties(); ++i)
+        {
+            const auto id = a.getPropertyName (i);
+            const auto x = a[id].toString(), y = b[id].toString();
+
+            if (id.toString() == "Duplicate")       // tells what else the process has loaded
+                continue;
+
+            if (x != y && ! (x.containsOnly ("0123456789.-e") && std::abs (x.getDoubleValue() - y.getDoubleValue()) <= 1.0e-5 * (1.0 + std::abs (x.getDoubleValue()))))
+                return name + "." + id.toString() + ": " + x + " and " + y;
+        }
+
+        for (int i = 0; i < a.getNumChildren(); ++i)
+            if (const auto difference = compareStates (a.getChild (i), b.getChild (i)); difference.isNotEmpty())
+                return difference;
+
+        return {};
+    }
+
+    std::string compareStates (const Player& a, const Player& b)
+    {
+        return compareStates (a.module->exportAsValueTree(), b.module->exportAsValueTree()).toStdString();
+    }
+
+    /** What controls show: attributes, also those that no state holds, but not those that only display something. */
+    std::string compareAttributes (const Player& a, const Player& b)
+    {
+        juce::StringArray different;
+
+        for (int i = 0; i < getNumAttributes (*a.module); ++i)
+            if (const auto* control = a.place.type->find (a.module->getIdentifierForParameterIndex (i).toString()); control == nullptr || control->canMove())
+                if (const auto x = a.module->getAttribute (i), y = b.module->getAttribute (i); std::abs (x - y) > 1.0e-4f * (1.0f + std::abs (x)))
+                    different.add (a.module->getIdentifierForParameterIndex (i).toString() + ": " + juce::String (x) + " and " + juce::String (y));
+
+        return different.joinIntoString (", ").toStdString();
+    }
+
+    void playBoth (Player& a, Player& b, double seconds, const juce::MidiBuffer& song = {})
+    {
+        a.play (seconds, song);
+        b.play (seconds, song);
+    }
+
+    /** Once both have come to rest. */
+    float compareFromStart (Player& a, Player& b, int seed)
+    {
+        juce::MidiBuffer controllers;
+        controllers.addEvent (juce::MidiMessage::pitchWheel (1, 8192), 0);
+        controllers.addEvent (juce::MidiMessage::controllerEvent (1, 1, 64), 0);
+        playBoth (a, b, 0.1, controllers);
+
+        for (auto* player : { &a, &b })
+            player->instance.prepareForPlayback (player->rate, 1024);
+
+        const auto song = makeSong (a.rate, seed);
+        return getDifference (a.play (1.3, song), b.play (1.3, song));
+    }
+
+    /** Voices and samples are made anew on another thread. */
+    void waitFor (Player& player)
+    {
+        CHECK (waitUntil ([&] { player.play (0.02); return player.instance.getKillStateHandler().getNumTickets() == 0; }));
+    }
+}
+
+TEST_CASE ("Every module: opens as it was saved, whatever it has played before")
+{
+    forEachModule (all, 4, [] (Player& saved, const Place& place, int seed)
+    {
+        juce::Random random (seed);
+
+        // The same modules in its chains, and other values. One of four is a new instance.
+        Player opened (place, (seed + 2) % 4);
+        opened.module->rememberStart();
+
+        for (const auto& control : place.type->controls)
+            if (control.isFixed() && ! juce::StringArray { "SampleStartMod", "UnisonoVoiceAmount" }.contains (control.name) && random.nextInt (3) == 0)   // which shift notes at random
+                saved.set (control, control.elsewhere);
+
+        saved.drawAnew (random);
+
+        if (seed != 2)
+            opened.drawAnew (random);
+
+        playBoth (saved, opened, 1.3, makeSong (44100.0, seed + 2));
+        const auto other = opened.module->exportState (true);
+
+        for (const auto& state : { saved.module->exportState (true), other, saved.module->exportState (true) })
+        {
+            opened.module->restoreState (state);
+            waitFor (opened);
+            CHECK (compareStates (opened.module->exportState (true), state) == "");
+        }
+
+        CHECK (compareAttributes (saved, opened) == "");
+
+        if (place.type->keeps (opening))
+            CHECK (compareFromStart (saved, opened, seed + 1) < 0.0001f);
+    });
+}
+
+TEST_CASE ("Every module: a control that is turned there and back leaves no trace")
+{
+    forEachModule (all, 2, [] (Player& first, const Place& place, int seed)
+    {
+        const auto check = [&] (const std::string& what, auto&& turn)
+        {
+            CAPTURE (what);
+            Player turned (place, seed), twin (place, seed);
+
+            for (auto* player : { &turned, &twin })
+            {
+                juce::Random random (seed);
+                player->drawAnew (random);
+            }
+
+            playBoth (turned, twin, 0.2, getChord (true));
+
+            // There, further, and back to where the other one still is
+            for (int step = 0; step < 3; ++step)
+            {
+                turn (turned, twin, step);
+                playBoth (turned, twin, 0.1);
+            }
+
+            playBoth (turned, twin, 0.5, getChord (false));
+            waitFor (turned);
+            CHECK (compareStates (turned, twin) == "");
+            CHECK (compareAttributes (turned, twin) == "");
+
+            if (place.type->keeps (returning))
+                CHECK (compareFromStart (turned, twin, seed + 1) < 0.0001f);
+        };
+
+        for (int i = 0; i < getNumAttributes (*first.module); ++i)
+        {
+            const auto name = first.module->getIdentifierForParameterIndex (i).toString();
+            const auto* known = place.type->find (name);
+            const auto control = known != nullptr ? *known : toggle ("");
+
+            if (name.isNotEmpty() && control.canMove())
+                check (name.toStdString(), [&] (Player& player, Player& twin, int step)
+                {
+                    const auto there = control.isFixed() ? control.elsewhere : step == 0 ? control.low : control.high;
+                    player.module->setAttribute (i, step < 2 ? there : twin.module->getAttribute (i), juce::dontSendNotification);
+                });
+        }
+
+        if (auto* routable = dynamic_cast<RoutableProcessor*> (first.module))
+        {
+            const auto numChannels = routable->getMatrix().getNumSourceChannels();
+            check ("channels", [&] (Player& player, Player&, int step)
+            {
+                dynamic_cast<RoutableProcessor&> (*player.module).getMatrix().setNumSourceChannels (step < 2 ? 4 : numChannels, juce::sendNotification);
+            });
+        }
+    });
+}
+
+TEST_CASE ("Every module: what was off sounds as if it had been on, shows nothing meanwhile and leaves what it moved alone")
+{
+    const auto move = [] (juce::MidiBuffer song, int value)
+    {
+        song.addEvent (juce::MidiMessage::pitchWheel (1, 128 * value), 10);
+        song.addEvent (juce::MidiMessage::channelPressureChange (1, value), 10);
+
+        for (const auto controller : { 1, 7, 11, 64, 74 })
+            song.addEvent (juce::MidiMessage::controllerEvent (1, controller, value), 10);
+
+        return song;
+    };
+
+    forEachModule (resting, 2, [&move] (Player& first, const Place& place, int seed)
+    {
+        // The module itself, the chain that it is in, and those that it has
+        const auto find = [] (Player& player, int index) -> Processor*
+        {
+            if (index == 0)
+                return player.module;
+
+            if (index == 1 && ! player.isSynth())
+                return dynamic_cast<Processor*> (&Player::findChain (*player.synth, player.place.chain));
+
+            index -= player.isSynth() ? 1 : 2;
+            return index < player.module->getNumInternalChains() ? player.module->getChildProcessor (index) : nullptr;
+        };
+
+        for (int i = 0; find (first, i) != nullptr; ++i)
+        {
+            CAPTURE (find (first, i)->getId().toStdString());
+            Player switched (place, seed), twin (place, seed), without (place, seed);
+            auto& target = *find (switched, i);
+            find (without, i)->setBypassed (true, juce::dontSendNotification);
+
+            const auto play = [&] (double seconds, const juce::MidiBuffer& song = {})
+            {
+                playBoth (switched, twin, seconds, song);
+                without.play (seconds, song);
+            };
+
+            play (0.4, getChord (true));
+            target.setBypassed (true, juce::dontSendNotification);
+            play (0.3, move ({}, 90));
+            play (0.3, move (getChord (false), 100));
+            play (0.3, move (getChord (true), 30));
+            CHECK (target.getDisplayLevel() == 0.0f);
+
+            for (Processor::Iterator<Processor> below (&target); const auto* module = below.getNextProcessor();)
+            {
+                CAPTURE (module->getId().toStdString());
+                CHECK (module->getDisplayLevel() == 0.0f);
+            }
+
+            play (2.0, getChord (false));
+            CHECK (getDifference (switched.play (0.8, getChord (true)), without.play (0.8, getChord (true))) < 0.001f);
+            twin.play (0.8, getChord (true));
+            play (0.3, getChord (false));
+
+            target.setBypassed (false, juce::dontSendNotification);
+            playBoth (switched, twin, 4.0);
+
+            // An LFO glides into its first note from where it was. That may be elsewhere if its speed is modulated, or its synthesiser was off.
+            if (&target == switched.synth || juce::String (place.type->id) == "LFO")
+            {
+                playBoth (switched, twin, 0.3, getChord (true));
+                playBoth (switched, twin, 2.0, getChord (false));
+            }
+
+            CHECK (getDifference (switched.play (0.8, getChord (true)), twin.play (0.8, getChord (true))) < place.type->afterRest);
+        }
+    });
+}
