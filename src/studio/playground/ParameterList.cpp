@@ -28,7 +28,7 @@ void ParameterList::setParameters (const std::vector<juce::Identifier>& names)
         }
 
         auto& knob = *knobs.emplace_back (std::make_unique<Knob> (name.toString()));
-        knob.valueFromTextFunction = [&knob] (const juce::String& text) { return orva::hasTypedNumber (text) ? orva::readTypedNumber (text) : knob.getValue(); };
+        knob.valueFromTextFunction = [&knob] (const juce::String& text) { return orva::readTypedNumber (text, knob.getValue()); };
         knob.setLookAndFeel (&knobLookAndFeel);
         knob.setSliderStyle (juce::Slider::RotaryHorizontalVerticalDrag);
         knob.setRange (0.0, 1.0, 0.01);

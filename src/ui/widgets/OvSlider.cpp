@@ -11,7 +11,7 @@ namespace orva
 
 OvSlider::OvSlider (const juce::String& name) : juce::Slider (name), MacroControlledWidget (static_cast<juce::Component&> (*this))
 {
-    valueFromTextFunction = readTypedNumber;
+    valueFromTextFunction = [this] (const juce::String& text) { return readTypedNumber (text, getValue()); };
     setScrollWheelEnabled (true);
     setWantsKeyboardFocus (false);
     WidgetColourIds::setDefaults (*this);

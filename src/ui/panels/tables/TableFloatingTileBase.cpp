@@ -12,7 +12,7 @@ class TableFloatingTileBase::RangeSlider : public juce::Slider
 public:
     explicit RangeSlider (TableFloatingTileBase& p) : panel (p)
     {
-        valueFromTextFunction = [this] (const juce::String& text) { return hasTypedNumber (text) ? readTypedNumber (text) : getValue(); };
+        valueFromTextFunction = [this] (const juce::String& text) { return readTypedNumber (text, getValue()); };
         setSliderStyle (LinearBar);
         setTextBoxStyle (TextBoxLeft, false, 80, 20);
         setColour (textBoxOutlineColourId, juce::Colour (0x38ffffff));
