@@ -71,7 +71,9 @@ public:
         What plays notes has one of its own, since a reset would end them: they go on, and what the node has heard beside them is forgotten. */
     void reset() noexcept {}
 
-    /** Also comes while the node is bypassed. */
+    /** Also comes while the node is bypassed. What goes on by itself, as an LFO does, has a function for the time that passes meanwhile:
+
+            void skip (double numSamples) noexcept; */
     void handleOrvaEvent (const OrvaEvent&) noexcept {}
 
 private:

@@ -23,9 +23,19 @@ public:
 
     void process (ProcessData& block) override
     {
-        bypass.process (block, [this] (ProcessData& b) { processAlgorithm (b); }, [this] { forgetInput(); });
+        if (! bypass.process (block, [this] (ProcessData& b) { processAlgorithm (b); }, [this] { forgetInput(); }))
+            OrvaDspNodeBase::skip (block.events, block.size);
+
         sendModulation (block.size);
     }
+
+    void skip (const BlockEvents&, double numSamples) override
+    {
+        if constexpr (goesOn)
+            algorithm.skip (numSamples);
+    }
+
+    bool goesOnWhileOff() const override                { return goesOn; }
 
     void handleOrvaEvent (OrvaEvent& event) override
     {
@@ -86,6 +96,8 @@ protected:
     }
 
 private:
+    static constexpr bool goesOn = requires (Algorithm& a) { a.skip (0.0); };
+
     struct NoGlides {};
 
     void processAlgorithm (ProcessData& block)

@@ -34,10 +34,17 @@ std::vector<NodeBase::Ptr> NodeContainer::getChildren() const
     return children;
 }
 
+bool NodeContainer::goesOnWhileOff() const
+{
+    const auto children = getChildren();
+    return std::any_of (children.begin(), children.end(), [] (auto& child) { return child->goesOnWhileOff(); });
+}
+
 NodeContainer::Playing NodeContainer::arrange (const PrepareSpecs& own) const
 {
     Playing result;
     result.isConverting = convertsBlocks (own);
+    result.goesOnWhileOff = goesOnWhileOff();
     const auto specs = result.isConverting ? getChildSpecs (own) : own;
 
     for (const auto& child : getChildren())

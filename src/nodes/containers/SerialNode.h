@@ -100,7 +100,7 @@ public:
     void process (ProcessData& data) final
     {
         if (! bypass.process (data, [this] (ProcessData& block) { play (block); }, [this] { this->forgetInput(); }))
-            this->skip (data);
+            this->skip (data.events, data.size);
     }
 
     bool leavesOut (const NodeBase&) const override                     { return this->isBypassed(); }

@@ -57,7 +57,7 @@ void SplitNode::play (ProcessData& data)
 
         if (before == 0.0f && after == 0.0f)
         {
-            child.skip (data);
+            child.skip (data.events, data.size);
             continue;
         }
 

@@ -49,6 +49,9 @@ void file_player_impl<NV>::process (ProcessData& block) noexcept
     setPlaybackPosition (position / length);
 }
 
+template <int NV>
+void file_player_impl<NV>::skip (double numSamples) noexcept    { positions.get() += numSamples * getAudioData().sampleRate / sampleRate; }
+
 template class file_player_impl<1>;
 template class file_player_impl<numPolyVoices>;
 

@@ -19,6 +19,7 @@ public:
     void reset() noexcept                                  { positions.set (0.0); }
     void forgetInput() noexcept                            {}
     void process (ProcessData&) noexcept;
+    void skip (double numSamples) noexcept;
 
 private:
     double sampleRate = 44100.0;

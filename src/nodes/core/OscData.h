@@ -66,6 +66,8 @@ struct OscData
             phase = std::isfinite (phase) ? wrap (phase) : 0.0;
     }
 
+    void skip (double numSamples) noexcept         { movePhase (numSamples * step); }
+
     double phase = 0.0, increment = 0.0, multiplier = 1.0;
 
 private:

@@ -32,6 +32,7 @@ public:
     void reset() noexcept;
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&);
+    void skip (double numSamples) noexcept                     { voices.get().skip (numSamples); }
     void process (ProcessData& block) noexcept                 { if (block.numChannels > 0) render (block.getChannel (0)); }
 
     NodePropertyT<bool> useMidi { "UseMidi", false };

@@ -31,6 +31,7 @@ public:
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent&) noexcept;
     void process (ProcessData&) noexcept;
+    void skip (double numSamples) noexcept                 { voices.get().phase += numSamples * voices.get().increment; }
 
     bool checkModulationValue (double& value) noexcept
     {

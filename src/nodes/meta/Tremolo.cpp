@@ -97,16 +97,20 @@ void instance::process (ProcessData& data) noexcept
         pieces.play (juce::jmin (longestPiece, pieces.getNumLeft()), [this] (ProcessData& piece) { processPiece (piece); });
 }
 
+/** Blocks of any length make the sine neither faster nor slower. */
+int instance::countControlSamples (int numSamples) noexcept
+{
+    const auto numControlSamples = (numSamples - samplesUntilControl + controlStep - 1) / controlStep;
+    samplesUntilControl += numControlSamples * controlStep - numSamples;
+    return numControlSamples;
+}
+
 void instance::processPiece (ProcessData& piece) noexcept
 {
     StereoBlock block (piece, spareChannel);
     mul.process (block);
 
-    // Blocks of any length make the sine neither faster nor slower
-    const auto numControlSamples = (block.size - samplesUntilControl + controlStep - 1) / controlStep;
-    samplesUntilControl += numControlSamples * controlStep - block.size;
-
-    if (numControlSamples > 0)
+    if (const auto numControlSamples = countControlSamples (block.size); numControlSamples > 0)
         moveGains (juce::jmin (numControlSamples, control.getNumSamples()));
 
     monoGain.process (block);

@@ -22,11 +22,13 @@ public:
     void forgetInput() noexcept {}
     void handleOrvaEvent (const OrvaEvent& event)    { oscillator.handleOrvaEvent (event); }
     void process (ProcessData&) noexcept;
+    void skip (double numSamples) noexcept           { oscillator.skip (countControlSamples (static_cast<int> (numSamples))); }
 
 private:
     using Multiplier = math::OpNode<math::Operations::mul, 1>;
     using SignalToModulation = math::OpNode<math::Operations::sig2mod, 1>;
 
+    int countControlSamples (int numSamples) noexcept;
     void processPiece (ProcessData&) noexcept;
     void moveGains (int numControlSamples) noexcept;
 
