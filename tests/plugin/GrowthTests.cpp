@@ -13,6 +13,7 @@
 #include "core/presets/PresetDatabase.h"
 #include "markdown/renderer/MarkdownRenderer.h"
 #include "modules/midi/OrvaMidiSequence.h"
+#include "sampler/maps/SampleEdits.h"
 #include "snex/runtime/Compiler.h"
 #include "snex/runtime/GlobalScope.h"
 #include "tests/nodes/TestGraph.h"
@@ -603,6 +604,13 @@ const std::vector<Repeated> everything
 
     { "samples: sounds of one file",    [] (int n) { return samples (n, 1); }, 1 << 17 },
     { "samples: files of one sound",    [] (int n) { return samples (1, n); }, 1 << 17 },
+    { "samples: added ones",            [] (int n)
+        {
+            const juce::ValueTree map ("samplemap", {}, { SamplerInstance::makeSample ("a.wav") });
+            auto edited = map.createCopy();
+            for (int i = 0; i < n; ++i) edited.appendChild (SamplerInstance::makeSample ("a.wav"), nullptr);
+            return [map, edited] { return SampleEdits::apply (map, SampleEdits::find (map, edited)).getNumChildren() > 1; };
+        } },
 
     { "widgets: sliders",               [] (int n) { auto data = std::make_shared<SliderPackData> (nullptr); data->fromBase64 (floats (n)); return painting (std::shared_ptr<SliderPack> (new SliderPack (data.get()), [data] (SliderPack* p) { delete p; })); }, 1 << 13 },
     { "widgets: points of a curve",     [] (int n) { auto table = std::make_shared<SampleLookupTable>(); table->restoreData (floats (3 * n)); return painting (std::shared_ptr<TableEditor> (new TableEditor (nullptr, table.get()), [table] (TableEditor* e) { delete e; })); }, 1 << 13 },

@@ -23,14 +23,15 @@ inline void removeInterfaces (juce::ValueTree tree)
         removeInterfaces (child);
 }
 
+inline FrontendProcessor::Stream noPool()       { return std::make_unique<juce::MemoryInputStream> ("", 0, false); }
+
 /** A plug-in with these modules. */
-inline std::unique_ptr<FrontendProcessor> createPlugin (const juce::ValueTree& modules)
+inline std::unique_ptr<FrontendProcessor> createPlugin (const juce::ValueTree& modules, FrontendProcessor::Stream audioFiles = noPool(), FrontendProcessor::Stream sampleMaps = noPool())
 {
     removeInterfaces (modules);
 
-    const auto noPool = [] { return std::make_unique<juce::MemoryInputStream> ("", 0, false); };
     const juce::MessageManagerLock lock;
-    auto plugin = std::make_unique<FrontendProcessor> (modules, noPool(), noPool(), noPool(), noPool(), nullptr);
+    auto plugin = std::make_unique<FrontendProcessor> (modules, noPool(), std::move (audioFiles), std::move (sampleMaps), noPool(), nullptr);
     JavascriptProcessor::compileAllScripts (*plugin);
     plugin->scriptsHaveRun();
     return plugin;

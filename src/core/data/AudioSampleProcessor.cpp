@@ -227,11 +227,6 @@ void AudioSampleProcessor::reload()
 
     juce::ValueTree state ("AudioFile");
     saveToValueTree (state);
-
-    if (stateOfMissingFile.isEmpty() && chosenRange.isEmpty())
-        for (const auto* name : { "min", "max" })
-            state.setProperty (name, 0, nullptr);       // all of the new one
-
     restoreFromValueTree (state);
 }
 
@@ -249,9 +244,8 @@ void AudioSampleProcessor::saveToValueTree (juce::ValueTree& tree) const
     }
 
     tree.setProperty ("FileName", loadedFile ? getFileName() : juce::String(), nullptr);
-    const auto range = chosenRange.isEmpty() ? sampleRange : chosenRange;
-    tree.setProperty ("min", range.getStart(), nullptr);
-    tree.setProperty ("max", range.getEnd(), nullptr);
+    tree.setProperty ("min", chosenRange.getStart(), nullptr);       // none stands for all of the file: the next version may have a longer one
+    tree.setProperty ("max", chosenRange.getEnd(), nullptr);
     tree.setProperty ("loopStart", getLoopRange().getStart(), nullptr);
     tree.setProperty ("loopEnd", getLoopRange().getEnd(), nullptr);
 }
@@ -263,7 +257,7 @@ void AudioSampleProcessor::restoreFromValueTree (const juce::ValueTree& tree)
 
     const int start = tree["min"], end = tree["max"];
     const juce::Range<int> range (start, juce::jmax (start, end));
-    setRange (range);
+    setRange (range.isEmpty() ? rangeOfFile : range);
 
     if (getAudioData() != nullptr)
         chosenRange = range != rangeOfFile ? range : juce::Range<int>();       // it may be too short for that today

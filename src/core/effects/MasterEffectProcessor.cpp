@@ -297,8 +297,9 @@ void MasterEffectProcessor::restoreFromValueTree (const juce::ValueTree& tree)
 {
     EffectProcessor::restoreFromValueTree (tree);
 
-    if (const auto matrixTree = tree.getChildWithName ("RoutingMatrix"); matrixTree.isValid())
-        getMatrix().restoreFromValueTree (matrixTree);
+    // The next version may have other microphones before the one that this works on.
+    if (! isRestoringOwnState())
+        getMatrix().restoreFromValueTree (tree.getChildWithName ("RoutingMatrix"));
 }
 
 } // namespace orva

@@ -308,11 +308,21 @@ bool Sampler::isNoteNumberMapped (Within<0, 127> noteNumber) const
 }
 
 //==============================================================================
+/** A project that is opened keeps the map that it names, whatever its menu of maps says now. The maker may have called that something else since. */
+static bool keepsMapOfProject (const ModulatorSampler& s)
+{
+    if (! ApiHelpers::isOpeningStateOf (s))
+        return false;
+
+    const PoolHelpers::Reference map (s.getMainController(), s.exportAsValueTree()["SampleMapID"].toString(), FileHandlerBase::SampleMaps);
+    return ! map.isEmbedded() || s.getSampleMap().exists (map);
+}
+
 void Sampler::loadSampleMap (const juce::String& text)
 {
     auto* s = getSampler();
 
-    if (s == nullptr || isOnAudioThread())
+    if (s == nullptr || isOnAudioThread() || keepsMapOfProject (*s))
         return;
 
     if (text.isEmpty())
@@ -351,7 +361,7 @@ bool Sampler::clearSampleMap()
 {
     auto* s = getSamplerForWork();
 
-    if (s != nullptr)
+    if (s != nullptr && ! keepsMapOfProject (*s))
         s->clearSampleMap();
 
     return s != nullptr;

@@ -132,7 +132,7 @@ void ScriptAudioFile::RefCountedBuffer::choose (juce::Range<int> newRange)
 
 void ScriptAudioFile::restore (const juce::String& reference, juce::Range<int> range)
 {
-    if (const auto current = getBuffer(); isUpToDate (*current, reference) && (range == current->chosenRange || range == current->getChosenRange()))
+    if (const auto current = getBuffer(); isUpToDate (*current, reference) && range == current->chosenRange)
         return;
 
     auto next = read (reference);

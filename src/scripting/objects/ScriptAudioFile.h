@@ -45,13 +45,10 @@ public:
         /** All of the file for an empty range, or for one that it is too short for. */
         void choose (juce::Range<int>);
 
-        /** For whoever saves it. */
-        juce::Range<int> getChosenRange() const noexcept            { return chosenRange.isEmpty() ? range : chosenRange; }
-
         double sampleRate = 44100.0;
         std::vector<VariantBuffer::Ptr> channels;                   // the whole file
         juce::Range<int> range;
-        juce::Range<int> chosenRange;                               // which the file may be too short for; empty for all of it
+        juce::Range<int> chosenRange;                               // is saved: the file may be too short for it; empty for all of it
         juce::String reference;                                     // without channels: of a saved file that can't be read
         juce::File file;                                            // none for what is embedded
         FileVersion version;

@@ -90,8 +90,8 @@ void ComplexDataHolder::saveObjects (juce::ValueTree& moduleTree) const
     {
         const auto file = audioFiles.get (i)->getBuffer();
         moduleTree.setProperty (getId ("AudioFile", i), file->reference, nullptr);
-        moduleTree.setProperty (getId ("AudioFile", i, "Start"), file->getChosenRange().getStart(), nullptr);
-        moduleTree.setProperty (getId ("AudioFile", i, "End"), file->getChosenRange().getEnd(), nullptr);
+        moduleTree.setProperty (getId ("AudioFile", i, "Start"), file->chosenRange.getStart(), nullptr);
+        moduleTree.setProperty (getId ("AudioFile", i, "End"), file->chosenRange.getEnd(), nullptr);
     }
 }
 

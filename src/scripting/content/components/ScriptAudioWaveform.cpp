@@ -97,8 +97,8 @@ juce::ValueTree ScriptAudioWaveform::exportAsValueTree() const
     else if (const auto file = getAudioFile())
     {
         const auto content = file->getBuffer();
-        tree.setProperty (rangeStart, content->getChosenRange().getStart(), nullptr);
-        tree.setProperty (rangeEnd, content->getChosenRange().getEnd(), nullptr);
+        tree.setProperty (rangeStart, content->chosenRange.getStart(), nullptr);
+        tree.setProperty (rangeEnd, content->chosenRange.getEnd(), nullptr);
         tree.setProperty (fileNameAttribute, content->reference, nullptr);
     }
 

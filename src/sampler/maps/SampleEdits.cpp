@@ -1,0 +1,171 @@
+#include "sampler/maps/SampleEdits.h"
+
+#include <map>
+#include "sampler/sounds/SampleProperties.h"
+
+namespace orva::SampleEdits
+{
+
+using namespace SampleIds;
+
+static const juce::Identifier number ("Number"), removed ("Removed"), place ("Place");      // the last one for samples that were added
+
+static const std::array ofAudio { FileName, NormalizedPeak, Duplicate, MonolithOffset, MonolithLength, MonolithSplitIndex, SampleRate };
+static const std::array ofKeys { Root, LoKey, HiKey, LoVel, HiVel, RRGroup, LowerVelocityXFade, UpperVelocityXFade };
+
+/** One for each microphone. */
+static juce::StringArray getFiles (const juce::ValueTree& sample)
+{
+    juce::StringArray files;
+
+    for (const auto& microphone : sample)
+        files.add (microphone[FileName].toString());
+
+    return files.isEmpty() ? juce::StringArray (sample[FileName].toString()) : files;
+}
+
+namespace
+{
+    /** Finds the samples of a map by the file of any microphone. Several may play the same one: their number tells them apart. */
+    class SamplesByFile
+    {
+    public:
+        explicit SamplesByFile (const juce::ValueTree& map)
+        {
+            for (int i = 0; const auto& sample : map)
+            {
+                for (const auto& file : getFiles (sample))
+                    indexes[file].push_back (i);
+
+                ++i;
+            }
+        }
+
+        /** -1 when there is no such sample. */
+        int find (const juce::ValueTree& wanted, int numberOfSample) const
+        {
+            for (const auto& file : getFiles (wanted))
+                if (const auto found = indexes.find (file); found != indexes.end() && juce::isPositiveAndBelow (numberOfSample, found->second.size()))
+                    return found->second[(size_t) numberOfSample];
+
+            return -1;
+        }
+
+    private:
+        std::map<juce::String, std::vector<int>> indexes;
+    };
+}
+
+/** Calls function (sample, number). */
+template <typename Function>
+static void forEachSample (const juce::ValueTree& map, Function&& function)
+{
+    std::map<juce::String, int> numbers;
+
+    for (const auto& sample : map)
+        function (sample, numbers[getFiles (sample)[0]]++);
+}
+
+/** Names a sample, and says nothing about it yet. */
+static juce::ValueTree makeEdit (const juce::ValueTree& sample, const juce::Identifier& id, int value)
+{
+    juce::ValueTree edit ("sample", { { id, value }, { FileName, sample[FileName] } });
+
+    for (const auto& microphone : sample)
+        edit.appendChild ({ microphone.getType(), { { FileName, microphone[FileName] } } }, nullptr);
+
+    return edit;
+}
+
+//==============================================================================
+juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& edited)
+{
+    juce::ValueTree edits ("edits");
+    const SamplesByFile before (original), after (edited);
+
+    forEachSample (original, [&] (const auto& sample, int index)
+    {
+        if (after.find (sample, index) < 0)
+            edits.appendChild (makeEdit (sample, number, index).setProperty (removed, true, nullptr), nullptr);
+    });
+
+    forEachSample (edited, [&, i = 0] (const auto& sample, int index) mutable
+    {
+        const auto present = original.getChild (before.find (sample, index));
+        auto edit = present.isValid() ? makeEdit (sample, number, index) : makeEdit (sample, place, i);
+        const auto numProperties = edit.getNumProperties();
+        ++i;
+
+        for (int p = 0; p < sample.getNumProperties(); ++p)
+            if (const auto id = sample.getPropertyName (p); sample[id] != present[id] && std::find (ofAudio.begin(), ofAudio.end(), id) == ofAudio.end())
+                edit.setProperty (id, sample[id], nullptr);
+
+        if (edit.getNumProperties() > numProperties || ! present.isValid())
+            edits.appendChild (edit, nullptr);
+    });
+
+    return edits;
+}
+
+juce::ValueTree findInOtherVersion (const juce::ValueTree& original, const juce::ValueTree& saved)
+{
+    juce::ValueTree edits ("edits");
+    auto hasNewSamples = false;
+
+    for (const auto& edit : find (original, saved))
+        if (edit[removed])
+            hasNewSamples = true;
+        else
+            edits.appendChild (edit.createCopy(), nullptr);
+
+    for (auto edit : edits)
+        for (const auto& id : ofKeys)
+            if (hasNewSamples)
+                edit.removeProperty (id, nullptr);
+
+    return edits;
+}
+
+juce::ValueTree apply (const juce::ValueTree& original, const juce::ValueTree& edits)
+{
+    const SamplesByFile samples (original);
+    const auto isPacked = original.getChild (0).hasProperty (MonolithOffset);
+    std::map<int, juce::ValueTree> changes;
+    std::vector<juce::ValueTree> added;
+    juce::ValueTree map (original.getType());
+    map.copyPropertiesFrom (original, nullptr);
+
+    for (const auto& edit : edits)
+        if (edit.hasProperty (place))
+            added.push_back (edit);
+        else
+            changes[samples.find (edit, edit[number])] = edit;
+
+    const auto append = [&] (juce::ValueTree sample, const juce::ValueTree& edit)
+    {
+        for (int i = 0; i < edit.getNumProperties(); ++i)
+            if (const auto id = edit.getPropertyName (i); id != number && id != place && id != FileName)
+                sample.setProperty (id, edit[id], nullptr);
+
+        sample.removeProperty (place, nullptr);
+        map.appendChild (sample, nullptr);
+    };
+
+    const auto numOriginals = original.getNumChildren();
+    auto next = added.begin();
+
+    for (int i = 0; i <= numOriginals; ++i)
+    {
+        // A copy of another one, or a file of the user's own, which can't play beside packed ones
+        for (; next != added.end() && (i == numOriginals || static_cast<int> ((*next)[place]) <= map.getNumChildren()); ++next)
+            if (const auto source = original.getChild (samples.find (*next, 0)); source.isValid() || ! isPacked)
+                append ((source.isValid() ? source : *next).createCopy(), *next);
+
+        if (const auto change = changes.find (i); i < numOriginals && (change == changes.end() || ! change->second[removed]))
+            append (original.getChild (i).createCopy(), change == changes.end() ? juce::ValueTree() : change->second);
+    }
+
+    return map;
+}
+
+} // namespace orva::SampleEdits
