@@ -36,6 +36,7 @@ DialogWindowWithBackgroundThread::DialogWindowWithBackgroundThread (MainControll
 {
     setLookAndFeel (lookAndFeel.get());
     setOpaque (true);
+    setWantsKeyboardFocus (true);
     HostKeyboard::keepInDialog (*this);
     updateHeight();
 }
@@ -55,6 +56,7 @@ bool DialogWindowWithBackgroundThread::showOnModalBaseWindow (juce::Component& i
         return false;
 
     window->setModalComponent (std::move (dialog));
+    window->getModalComponent()->grabKeyboardFocus();
     return true;
 }
 
@@ -146,6 +148,7 @@ juce::TextEditor& DialogWindowWithBackgroundThread::addTextEditor (const juce::S
     editor->setFont (EmbeddedFonts::getRegularFont (15.0f));
     editor->setText (text, false);
     editor->setIndents (6, 5);
+    editor->setEscapeAndReturnKeysConsumed (false);
     addRow (std::move (editor), label, 26);
     return result;
 }
@@ -175,19 +178,33 @@ void DialogWindowWithBackgroundThread::addStatusAndButtons (bool withOK)
     if (withOK)
     {
         addButton ("OK");
-        buttons.getLast()->addShortcut (juce::KeyPress (juce::KeyPress::returnKey));
         buttons.getLast()->onClick = [this] { start(); };
+        startsWithReturn = true;
     }
 
     addButton ("Cancel");
-    buttons.getLast()->addShortcut (juce::KeyPress (juce::KeyPress::escapeKey));
-    buttons.getLast()->onClick = [this]
-    {
-        if (task != nullptr)
-            task->signalThreadShouldExit();
+    buttons.getLast()->onClick = [this] { cancel(); };
+}
 
-        close();
-    };
+void DialogWindowWithBackgroundThread::cancel()
+{
+    if (task != nullptr)
+        task->signalThreadShouldExit();
+
+    close();
+}
+
+/** What nothing else in the dialog has used. Shortcuts of JUCE's buttons hear of all keys, also when Return opens a menu or chooses a file. */
+bool DialogWindowWithBackgroundThread::keyPressed (const juce::KeyPress& key)
+{
+    if (key == juce::KeyPress::escapeKey)
+        cancel();
+    else if (key == juce::KeyPress::returnKey && startsWithReturn)
+        start();
+    else
+        return false;
+
+    return true;
 }
 
 //==============================================================================

@@ -48,6 +48,7 @@ public:
     juce::ComboBox* getComboBox (const juce::String& name) const        { return findRow<juce::ComboBox> (name); }
     juce::TextEditor* getTextEditor (const juce::String& name) const    { return findRow<juce::TextEditor> (name); }
 
+    bool keyPressed (const juce::KeyPress&) override;
     void paint (juce::Graphics&) override;
     void resized() override;
 
@@ -107,6 +108,7 @@ private:
 
     void addRow (std::unique_ptr<juce::Component>, const juce::String& label, int height);
     void updateHeight();
+    void cancel();
     void close();
     void handleAsyncUpdate() override;
     void timerCallback() override       { shownProgress = progress; }
@@ -119,6 +121,7 @@ private:
     juce::OwnedArray<juce::TextButton> buttons;
     std::unique_ptr<Task> task;
     std::atomic<bool> shouldStayOpen { false };
+    bool startsWithReturn = false;
 
     JUCE_DECLARE_NON_COPYABLE (DialogWindowWithBackgroundThread)
 };

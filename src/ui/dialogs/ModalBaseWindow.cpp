@@ -14,6 +14,7 @@ public:
         const auto largest = juce::jmin ((float) screen.getWidth() / (float) content.getWidth(), (float) screen.getHeight() / (float) (content.getHeight() + titleBar));
         scale = juce::jmin (largest, juce::jmax (1.0f, owner.getModalParent().getTransform().mat00));     // as large as the interface
 
+        setWantsKeyboardFocus (false);      // the dialog in it does
         setUsingNativeTitleBar (true);
         setContentNonOwned (&content, true);
         addToDesktop();

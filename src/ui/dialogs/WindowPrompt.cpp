@@ -52,6 +52,16 @@ public:
 
     float getDesktopScaleFactor() const override    { return scale * juce::AlertWindow::getDesktopScaleFactor(); }
 
+    /** Shortcuts of JUCE's buttons also hear of a Return on "Cancel", and while the host is busy they come first. */
+    bool keyPressed (const juce::KeyPress& key) override
+    {
+        if (key != juce::KeyPress::returnKey)
+            return juce::AlertWindow::keyPressed (key);
+
+        triggerButtonClick ("OK");
+        return true;
+    }
+
     /** As large as the interface, unless the screen is too small. Call it when all is in its place. */
     void growWithInterface()
     {
@@ -82,7 +92,7 @@ WindowPrompt::~WindowPrompt()
 void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<Button> buttons, std::function<void (int)> callback)
 {
     for (const auto& button : buttons)
-        window->addButton (button.text, button.result, juce::KeyPress (button.key));
+        window->addButton (button.text, button.result);
 
     window->growWithInterface();
     std::erase (windows, nullptr);
@@ -95,7 +105,7 @@ void WindowPrompt::showMessage (const juce::String& title, const Text& text, Ico
     if (! hasDisplay())
         return UnattendedPrompt::showMessage (title, text, icon, std::move (closed));
 
-    open (std::make_unique<Window> (controller, title, text, icon), { { "OK", 0, juce::KeyPress::returnKey } }, [closed = std::move (closed)] (int)
+    open (std::make_unique<Window> (controller, title, text, icon), { { "OK", 0 } }, [closed = std::move (closed)] (int)
     {
         if (closed != nullptr)
             closed();
@@ -107,7 +117,7 @@ void WindowPrompt::askYesNo (const juce::String& title, const Text& text, std::f
     if (! hasDisplay())
         return UnattendedPrompt::askYesNo (title, text, std::move (answer));
 
-    open (std::make_unique<Window> (controller, title, text, Icon::question), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
+    open (std::make_unique<Window> (controller, title, text, Icon::question), { { "OK", 1 }, { "Cancel", 0 } },
           [answer = std::move (answer)] (int result)
     {
         if (answer != nullptr)
@@ -128,7 +138,7 @@ void WindowPrompt::askName (const juce::String& title, const juce::String& messa
 
     const juce::Component::SafePointer<juce::AlertWindow> weak (window.get());
 
-    open (std::move (window), { { "OK", 1, juce::KeyPress::returnKey }, { "Cancel", 0, juce::KeyPress::escapeKey } },
+    open (std::move (window), { { "OK", 1 }, { "Cancel", 0 } },
           [answer = std::move (answer), weak] (int result)
     {
         if (answer != nullptr)

@@ -29,7 +29,6 @@ private:
     {
         const char* text;
         int result;
-        int key;
     };
 
     class Window;

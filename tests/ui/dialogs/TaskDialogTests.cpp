@@ -2,6 +2,7 @@
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/Pictures.h"
 #include "tests/ui/WidgetTestInstance.h"
+#include "tests/ui/windows/OtherProgram.h"
 #include "ui/dialogs/DialogWindowWithBackgroundThread.h"
 #include "ui/dialogs/ModalBaseWindow.h"
 
@@ -46,6 +47,8 @@ struct TestDialog : public DialogWindowWithBackgroundThread
     }
 
     void taskFinished() override    { events.add ("finished"); }
+
+    using DialogWindowWithBackgroundThread::addButton;
 
     juce::TextButton& getButton (const char* name)
     {
@@ -94,6 +97,45 @@ TEST_CASE ("a dialog runs its task once, shows how far it is, and goes")
     dialog.canEnd = true;
     REQUIRE (test::waitUntil ([&] { return parent.getModalComponent() == nullptr; }));
     CHECK (events.joinIntoString (" ") == "finished deleted");
+}
+
+TEST_CASE ("windows: Return begins the task of a dialog, but not where it opens a menu or presses another button")
+{
+    if (! test::OtherProgram::hasDisplay())
+        return;
+
+    test::WidgetTestInstance instance;
+    test::OtherProgram other;
+
+    for (const auto width : { 520, 200 })       // too small for the dialog, which gets a window of its own
+    {
+        CAPTURE (width);
+        juce::StringArray events;
+        DialogParent parent;
+        parent.setSize (width, 420);
+        test::OffscreenWindow window (parent, true);
+
+        auto owned = std::make_unique<TestDialog> (instance, events);
+        auto& dialog = *owned;
+        dialog.addButton ("Choose");
+        DialogWindowWithBackgroundThread::showOnModalBaseWindow (parent, std::move (owned));
+        other.giveKeyboardTo (*dialog.getTopLevelComponent());
+        CHECK (test::waitUntil ([&] { return dialog.hasKeyboardFocus (true); }));
+
+        dialog.getButton ("Choose").grabKeyboardFocus();
+        test::OtherProgram::type ("\r");
+        dialog.getComboBox ("depth")->grabKeyboardFocus();
+        test::OtherProgram::type ("\r");
+        CHECK (test::waitUntil ([&] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+        test::OtherProgram::type ("\r");
+        CHECK (test::waitUntil ([&] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
+        test::pumpMessages (100);
+        CHECK (dialog.numRuns == 0);
+
+        dialog.getTextEditor ("name")->grabKeyboardFocus();
+        test::OtherProgram::type ("\r");
+        CHECK (test::waitUntil ([&] { return dialog.numRuns == 1; }));
+    }
 }
 
 TEST_CASE ("a cancelled dialog goes at once, and its task with it")
