@@ -1,5 +1,6 @@
 #include "ui/wrappers/ViewportWrapper.h"
 
+#include "base/system/HostWindow.h"
 #include "core/controller/MainController.h"
 #include "ui/wrappers/ControlFont.h"
 #include "ui/wrappers/ScriptContentComponent.h"
@@ -17,11 +18,13 @@ public:
     int getNumRows() override                                               { return items.size(); }
     void listBoxItemClicked (int row, const juce::MouseEvent&) override     { wrapper.choose (row); }
 
-    /** Not again: after a click the key is mostly meant for the host, and the row may load a sound. */
+    /** Not again: after a click the key is meant for the host, and the row may load a sound. */
     void returnKeyPressed (int row) override
     {
         if (row != (int) wrapper.control.getValue())
             wrapper.choose (row);
+        else
+            HostWindow (*wrapper.list).pressKey (juce::KeyPress (juce::KeyPress::returnKey));
     }
 
     void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected) override
