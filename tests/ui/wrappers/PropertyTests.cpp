@@ -245,6 +245,7 @@ TEST_CASE ("what functions of a control change looks the same whenever a script 
         { "addSliderPack", "c.setValue ([0.2, 0.4, 0.6, 0.8]);", { "c.setSliderAtIndex (1, 0.9);", "c.setAllValues (0.5);", "c.setWidthArray ([0, 0.1, 0.2, 0.5, 1]);", "c.setValue ([0.1, 0.2]);", "c.referToData (Engine.createSliderPackData());" } },
         { "addTable", "Synth.addEffect ('ShapeFX', 'Shape', -1); Synth.getTableProcessor ('Shape').setTablePoint (0, 0, 0, 1, 0.5);", { "c.connectToOtherTable ('Shape', 0);" } },
         { "addTable", "Synth.addEffect ('ShapeFX', 'Shape', -1); Synth.getTableProcessor ('Shape').setTablePoint (0, 0, 0, 1, 0.5);", { "c.connectToOtherTable ('Shape', 0); c.set ('tableIndex', 1);" } },
+        { "addTable", "Synth.addEffect ('ShapeFX', 'Shape', -1); Synth.getTableProcessor ('Shape').setTablePoint (0, 0, 0, 1, 0.5); c.connectToOtherTable ('Shape', 0);", { "c.set ('processorId', ' ');" } },
         { "addTable", "var d = Engine.createAndRegisterTableData (0); d.setTablePoint (0, 0, 1, 0.5);", { "c.referToData (d);" } },
         { "addViewport", "c.set ('useList', true); c.set ('items', 'One\\nTwo');", { "c.setValue (1);" } }
     };

@@ -63,7 +63,6 @@ private:
     };
 
     void connectToOtherTable (const juce::String& moduleId, int tableIndex);
-    void connect (const juce::String& moduleId, int tableIndex);
     void referToData (const juce::var& dataObject);
     void setSnapValues (const juce::var&);
     void setTablePopupFunction (const juce::var&);
