@@ -45,6 +45,7 @@ void MPEData::addConnection (MpeModule* modulator, juce::NotificationType notifi
         connections.emplace_back (processor);
     }
 
+    processor->rememberStart();
     processor->addDeleteListener (this);
     modulator->mpeModulatorAssigned (modulator, true);
 
@@ -143,6 +144,7 @@ void MPEData::reset()
     {
         auto* processor = modulator->getMpeProcessor();
         disconnect (processor);
+        processor->restoreState ({});
         processor->setBypassed (true, juce::dontSendNotification);
         processor->sendChangeMessage();
     }
@@ -195,6 +197,7 @@ void MPEData::restoreNow (const juce::ValueTree& tree)
             state.setProperty ("Intensity", 1.0, nullptr);
             state.appendChild (juce::ValueTree ("ChildProcessors"), nullptr);
 
+            processor->rememberStart();
             processor->restoreFromValueTree (state);
             addConnection (modulator, juce::dontSendNotification);
         }
