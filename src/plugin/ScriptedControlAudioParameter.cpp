@@ -57,10 +57,12 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
         if (control.getObjectName().toString() == name)
             type = t;
 
-    const auto getNumber = [&] (const char* name) { return toDouble (getProperty (control, name)); };
+    const auto travel = control.getTravel();
 
-    range.start = static_cast<float> (getNumber ("min"));
-    range.end = static_cast<float> (getNumber ("max"));
+    range.start = static_cast<float> (travel.start);
+    range.end = static_cast<float> (travel.end);
+    range.interval = static_cast<float> (travel.interval);
+    range.skew = static_cast<float> (travel.skew);
     isMeta = control.getPropertyByIndex (PropertyIndex::isMetaParameter);
 
     switch (type)
@@ -68,8 +70,6 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
         case Type::slider:
         {
             const auto& slider = dynamic_cast<const ScriptingApi::ScriptSlider&> (control);
-            range.interval = static_cast<float> (getNumber ("stepSize"));
-            range.skew = static_cast<float> (slider.getTravel().skew);
             suffix = slider.getSuffix().trim();     // hosts put a blank before it
             textFactor = slider.getMode() == SliderMode::NormalizedPercentage ? 100.0f : 1.0f;
             isNoteLength = slider.getMode() == SliderMode::TempoSync;
@@ -77,17 +77,15 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
         }
 
         case Type::button:
-            range.interval = 1.0f;
-            isMeta = isMeta || getNumber ("radioGroup") != 0.0;
+            isMeta = isMeta || toDouble (getProperty (control, "radioGroup")) != 0.0;
             break;
 
         case Type::comboBox:
-            range.interval = 1.0f;
             items = dynamic_cast<const ScriptingApi::ScriptComboBox&> (control).getItemList();
             break;
 
         case Type::panel:
-            range.interval = static_cast<float> (juce::jmax (0.001, getNumber ("stepSize")));
+            range.interval = juce::jmax (0.001f, range.interval);
             break;
 
         case Type::other:

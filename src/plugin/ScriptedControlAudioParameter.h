@@ -72,7 +72,7 @@ private:
     const juce::Identifier controlId;
 
     Type type = Type::other;
-    juce::NormalisableRange<float> range;
+    juce::NormalisableRange<float> range;       // as the host knows it: automation goes on meaning the same values when a script changes that of the control
     juce::String suffix;
     float textFactor = 1.0f;       ///< shares of 1 are written as percentages
     bool isNoteLength = false;     ///< an index into the TempoSyncTable

@@ -34,6 +34,16 @@ void MacroControlBroadcaster::MacroControlledParameterData::apply (float macroVa
         target->sendChangeMessage();
 }
 
+MacroControlBroadcaster::MacroControlledParameterData MacroControlBroadcaster::MacroControlledParameterData::getPresent() const
+{
+    auto present = *this;
+
+    if (followsControl)
+        followControl (processor, parameterIndex, present.parameterRange, present.macroRange);
+
+    return present;
+}
+
 //==============================================================================
 juce::String MacroControlBroadcaster::MacroControlData::getMacroName() const
 {
@@ -57,6 +67,9 @@ MacroControlBroadcaster::ParameterList MacroControlBroadcaster::MacroControlData
 /** Frees the old list once no thread applies it any more. */
 void MacroControlBroadcaster::MacroControlData::setParameters (ParameterList::Data newParameters)
 {
+    for (auto& connection : newParameters)
+        connection.followsControl |= isRangeOfControl (connection.processor, connection.parameterIndex, connection.parameterRange);
+
     ParameterList list;
     list.list = std::make_shared<const ParameterList::Data> (std::move (newParameters));
 
@@ -187,7 +200,7 @@ void MacroControlBroadcaster::setMacroControl (int macroIndex, float newValue, j
         const MacroManager::ScopedTurn turn (ownerChain.getMainController()->getMacroManager(), macroIndex);
 
         for (const auto& connection : macro->getParameters())
-            connection.apply (newValue);
+            connection.getPresent().apply (newValue);
     }
 
     if (notification == juce::sendNotification || notification == juce::sendNotificationAsync)

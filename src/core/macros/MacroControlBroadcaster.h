@@ -34,6 +34,9 @@ public:
         bool isFor (const Processor* p, int attributeIndex) const noexcept;
         void apply (float macroValue) const;
 
+        /** With the ranges as they are now. */
+        MacroControlledParameterData getPresent() const;
+
         juce::String processorId;
         int parameterIndex = -1;
         juce::String parameterName;
@@ -42,6 +45,7 @@ public:
         juce::NormalisableRange<double> macroRange { 0.0, 1.0 };    ///< what the macro sweeps
         bool inverted = false;
         bool readOnly = true;    ///< controls of the attribute are locked and follow the macro
+        bool followsControl = false;    ///< both ranges change with that of a script's control
     };
 
     /** The connections of a macro as they were when it was asked. */

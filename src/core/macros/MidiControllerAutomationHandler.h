@@ -29,6 +29,9 @@ public:
         juce::ValueTree exportAsValueTree() const;
         void restoreFromValueTree (const juce::ValueTree&, Processor* root);
 
+        /** With the ranges as they are now. */
+        AutomationData getPresent() const;
+
         /** The value for the controller's data byte: inverted, ranged and snapped. */
         float getTargetValue (int controllerValue) const;
 
@@ -42,6 +45,7 @@ public:
         int macroIndex = -1;    ///< -1 for a plain attribute
         int ccNumber = -1;
         bool inverted = false;
+        bool followsControl = false;    ///< both ranges change with that of a script's control
         bool used = false;
     };
 
@@ -75,7 +79,7 @@ public:
     /** The lowest controller that moves the attribute, or -1. */
     int getAssignedController (const Processor*, int attributeIndex) const;
 
-    /** Copies of all assignments in the order of their controllers. */
+    /** Copies of all assignments in the order of their controllers, with the ranges as they are now. */
     std::vector<AutomationData> getAssignments() const;
 
     /** The index of the controller's first assignment in that list, or -1. Fit for the audio thread. */

@@ -20,4 +20,40 @@ int findSavedParameter (const Processor& processor, const juce::String& paramete
     return dynamic_cast<const ScriptModule*> (&processor) != nullptr ? -1 : savedIndex;
 }
 
+//==============================================================================
+using Range = juce::NormalisableRange<double>;
+
+static bool isSame (const Range& a, const Range& b)     { return a.start == b.start && a.end == b.end; }
+
+static std::optional<Range> findRangeOfControl (const Processor* processor, int attribute)
+{
+    const auto* script = dynamic_cast<const ScriptModule*> (processor);
+    return script != nullptr ? script->getTravel (attribute) : std::nullopt;
+}
+
+bool isRangeOfControl (const Processor* processor, int attribute, const Range& whole)
+{
+    const auto present = findRangeOfControl (processor, attribute);
+    return present && isSame (*present, whole);
+}
+
+void followControl (const Processor* processor, int attribute, Range& whole, Range& part)
+{
+    const auto present = findRangeOfControl (processor, attribute);
+
+    if (! present || isSame (*present, whole))
+        return;
+
+    const auto move = [&] (double value, double positionInNoRange)
+    {
+        const auto position = whole.start < whole.end ? whole.convertTo0to1 (juce::jlimit (whole.start, whole.end, value)) : positionInNoRange;
+        return present->snapToLegalValue (present->convertFrom0to1 (position));
+    };
+
+    const auto start = move (part.start, 0.0), end = move (part.end, 1.0);
+    whole = part = *present;
+    part.start = start;
+    part.end = end;
+}
+
 } // namespace orva

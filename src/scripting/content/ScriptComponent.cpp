@@ -3,6 +3,7 @@
 #include "base/variables/SharedProperties.h"
 #include "core/controller/ControlSelection.h"
 #include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
 #include "scripting/content/Content.h"
 #include "scripting/graphics/ApiHelpers.h"
 
@@ -162,6 +163,14 @@ void ScriptComponent::setValue (const juce::var& newValue)
     sendUpdate();
 }
 
+juce::NormalisableRange<double> ScriptComponent::getTravel() const
+{
+    juce::NormalisableRange<double> travel;
+    travel.start = toDouble (getPropertyByIndex (PropertyIndex::min));
+    travel.end = juce::jmax (travel.start, toDouble (getPropertyByIndex (PropertyIndex::max)));
+    return travel;
+}
+
 void ScriptComponent::sendToFollowers (const juce::var& newValue)
 {
     const auto current = links.get();
@@ -187,6 +196,12 @@ void ScriptComponent::sendPropertyChange (int index)
 {
     changedProperties |= std::uint64_t (1) << index;
     enqueueListener();
+
+    for (auto& follower : links.get()->followers)
+        follower->sendPropertyChange (index);       // it may show that of this control
+
+    if (index == PropertyIndex::min || index == PropertyIndex::max)
+        getController()->getMacroManager().getMidiControlAutomationHandler().sendPooledChangeMessage();     // tables show the range
 }
 
 void ScriptComponent::sendUpdate()

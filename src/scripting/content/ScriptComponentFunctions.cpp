@@ -107,7 +107,7 @@ juce::var ScriptComponent::get (const juce::String& propertyName) const
     if (index < 0)
         reportObjectError ([&] { return "There is no property " + propertyName.quoted() + suggestName (propertyName, properties.getNames()); });
 
-    return properties.get (index);
+    return getPropertyByIndex (index);
 }
 
 void ScriptComponent::setColour (int colourId, int colour)

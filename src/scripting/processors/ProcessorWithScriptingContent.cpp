@@ -219,6 +219,12 @@ int ProcessorWithScriptingContent::getNumScriptControls() const
     return content != nullptr ? content->getNumComponents() : 0;
 }
 
+std::optional<juce::NormalisableRange<double>> ProcessorWithScriptingContent::getTravel (int attribute) const
+{
+    const auto component = content != nullptr ? content->getComponent (attribute - getAttributeOfControl (0)) : nullptr;
+    return component != nullptr ? std::optional (component->getTravel()) : std::nullopt;
+}
+
 juce::String ProcessorWithScriptingContent::getPluginParameterName (const juce::Identifier& controlName) const
 {
     const auto component = content != nullptr && controlName.isValid() ? content->getComponentWithName (controlName.toString()) : nullptr;

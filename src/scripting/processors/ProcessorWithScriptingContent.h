@@ -92,6 +92,7 @@ public:
     int getNumScriptControls() const;
     int getNumAttributes() const override                           { return getContentParameterCount(); }
     int indexOfAttribute (const juce::String& name) const override     { return parameterHandler.findParameter (name); }
+    std::optional<juce::NormalisableRange<double>> getTravel (int attribute) const override;
     juce::String getPluginParameterName (const juce::Identifier& controlName) const override;
     void setCallStackEnabled (bool) override;
     juce::ValueTree exportContent() const override;

@@ -21,6 +21,7 @@ public:
     juce::Identifier getObjectName() const override         { return getClassType(); }
     bool isAutomatable() const override                     { return true; }
     juce::StringArray getPropertyChoices (int index) const override;
+    juce::NormalisableRange<double> getTravel() const override     { return { 0.0, 1.0, 1.0 }; }
     void resetValueToDefault() override;
     bool answersOnlyPeople() const override                 { return getPropertyByIndex (Index::isMomentary); }
 

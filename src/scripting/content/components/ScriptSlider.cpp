@@ -205,11 +205,23 @@ void ScriptSlider::storeMidPoint (double newMiddle)
 }
 
 //==============================================================================
+juce::ReferenceCountedObjectPtr<ScriptSlider> ScriptSlider::getLinkedSlider() const
+{
+    return dynamic_cast<ScriptSlider*> (getLinkedComponent().get());
+}
+
+SliderMode ScriptSlider::getMode() const
+{
+    const auto linked = getLinkedSlider();
+    return linked != nullptr ? linked->getMode() : mode.get();
+}
+
 juce::NormalisableRange<double> ScriptSlider::getTravel() const
 {
-    juce::NormalisableRange<double> travel;
-    travel.start = getNumber (PropertyIndex::min);
-    travel.end = juce::jmax (travel.start, getNumber (PropertyIndex::max));
+    if (const auto linked = getLinkedSlider())
+        return linked->getTravel();
+
+    auto travel = ScriptComponent::getTravel();
     travel.interval = getNumber (Index::stepSize);
 
     const auto middle = getNumber (Index::middlePosition);
@@ -223,6 +235,9 @@ juce::NormalisableRange<double> ScriptSlider::getTravel() const
 
 juce::String ScriptSlider::getSuffix() const
 {
+    if (const auto linked = getLinkedSlider())
+        return linked->getSuffix();
+
     if (mode == SliderMode::Pan)
         return {};
 
@@ -234,6 +249,9 @@ juce::String ScriptSlider::getSuffix() const
 /** Modes without a middle ignore its position. */
 bool ScriptSlider::hasMiddle() const
 {
+    if (const auto linked = getLinkedSlider())
+        return linked->hasMiddle();
+
     const auto middle = getNumber (Index::middlePosition);
     const auto travel = getTravel();
     const auto isThere = travel.interval > 0.0 && travel.start < travel.end && ((travel.start < middle && middle < travel.end) || (middle != noMiddle && ! isMiddleChosen));

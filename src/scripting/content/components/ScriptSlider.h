@@ -41,13 +41,10 @@ public:
     /** The value that lies in the middle of the travel; -1 for an even travel. */
     void setMidPoint (double);
 
-    SliderMode getMode() const noexcept                     { return mode; }
+    SliderMode getMode() const;
 
     /** The unit behind the value: that of the mode, unless the script has set another one. Empty for a panorama, which has two. */
     juce::String getSuffix() const;
-
-    /** Where a value stands: for the screen, hosts, scripts and learned controllers. The range is as the script has set it, so it may be empty. */
-    juce::NormalisableRange<double> getTravel() const;
 
     enum class Style { Knob, Horizontal, Vertical, Range };
     Style getStyle() const noexcept                         { return style; }
@@ -69,6 +66,7 @@ public:
     void setValueNormalized (double normalizedValue) override;
     double getValueNormalized() const override;
 
+    juce::NormalisableRange<double> getTravel() const override;
     void resetValueToDefault() override;
     bool limitValueToRange() override;
     juce::ValueTree exportAsValueTree() const override;
@@ -80,7 +78,9 @@ protected:
     std::vector<LinkOverride> getLinkOverrides() const override;
 
 private:
-    double getNumber (int index) const                      { return toDouble (getPropertyByIndex (index)); }
+    /** Its own, also while it is linked. Then those of the other slider say what is shown. */
+    double getNumber (int index) const                      { return toDouble (getProperties().get (index)); }
+    juce::ReferenceCountedObjectPtr<ScriptSlider> getLinkedSlider() const;
     bool hasRangeOf (const juce::NormalisableRange<double>&) const;
     bool hasMiddle() const;
     void storeMidPoint (double);

@@ -43,9 +43,9 @@ std::vector<TableFloatingTileBase::Connection> FrontendMacroPanel::getConnection
     {
         const auto& macro = *macros->getMacroControlData (i);
 
-        for (const auto& data : macro.getParameters())
+        for (const auto& connection : macro.getParameters())
         {
-            rows.push_back ({ i, data });
+            const auto& data = rows.emplace_back (Row { i, connection.getPresent() }).data;
             connections.push_back ({ macro.getMacroName(), data.parameterName, data.macroRange, data.parameterRange, data.inverted });
         }
     }

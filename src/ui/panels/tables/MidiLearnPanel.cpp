@@ -9,17 +9,7 @@ namespace orva
 MidiLearnPanel::MidiLearnPanel (FloatingTile* parent) : TableFloatingTileBase (parent, "CC #")
 {
     setName ("MIDI Control List");
-
-    if (auto* handler = getHandler())
-        handler->addChangeListener (this);
-
     refreshTable();
-}
-
-MidiLearnPanel::~MidiLearnPanel()
-{
-    if (auto* handler = getHandler())
-        handler->removeChangeListener (this);
 }
 
 MidiControllerAutomationHandler* MidiLearnPanel::getHandler() const

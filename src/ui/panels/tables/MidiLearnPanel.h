@@ -7,12 +7,10 @@ namespace orva
 {
 
 /** Lists the attributes that MIDI controllers move. */
-class MidiLearnPanel : public TableFloatingTileBase,
-                       private SafeChangeListener
+class MidiLearnPanel : public TableFloatingTileBase
 {
 public:
     explicit MidiLearnPanel (FloatingTile* parent);
-    ~MidiLearnPanel() override;
 
     juce::Identifier getIdentifierForBaseClass() const override     { return "MidiLearnPanel"; }
 
@@ -21,7 +19,6 @@ private:
     std::vector<Connection> getConnections() override;
     void changeConnection (int row, const Connection&) override;
     void removeConnection (int row) override;
-    void changeListenerCallback (SafeChangeBroadcaster*) override   { refreshTable(); }
 
     std::vector<MidiControllerAutomationHandler::AutomationData> rows;
 };

@@ -2,6 +2,8 @@
 
 #include "base/text/EmbeddedFonts.h"
 #include "base/text/TypedNumber.h"
+#include "core/controller/MainController.h"
+#include "core/macros/MacroManager.h"
 
 namespace orva
 {
@@ -111,6 +113,10 @@ TableFloatingTileBase::TableFloatingTileBase (FloatingTile* parent, const juce::
     header.addColumn ("Min", MinColumn, 70, 70, 70);
     header.addColumn ("Max", MaxColumn, 70, 70, 70);
     header.setStretchToFitActive (true);
+
+    // Tells of learned controllers, and of controls that get another range
+    if (auto* controller = getMainController())
+        controller->getMacroManager().getMidiControlAutomationHandler().addChangeListener (this);
 }
 
 TableFloatingTileBase::~TableFloatingTileBase()

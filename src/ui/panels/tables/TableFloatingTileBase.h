@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/notices/SafeChangeBroadcaster.h"
 #include "ui/lookandfeel/OvPropertyPanelLookAndFeel.h"
 #include "ui/lookandfeel/TableHeaderLookAndFeel.h"
 #include "ui/tiles/FloatingTileContent.h"
@@ -11,7 +12,8 @@ namespace orva
     removed with the delete key. */
 class TableFloatingTileBase : public FloatingTileContent,
                               public juce::Component,
-                              private juce::TableListBoxModel
+                              private juce::TableListBoxModel,
+                              private SafeChangeListener
 {
 public:
     enum ColumnId
@@ -57,6 +59,7 @@ private:
     class RangeSlider;
     class InvertedButton;
 
+    void changeListenerCallback (SafeChangeBroadcaster*) override   { refreshTable(); }
     int getNumRows() override                                       { return (int) connections.size(); }
     void paintRowBackground (juce::Graphics&, int row, int width, int height, bool isSelected) override;
     void paintCell (juce::Graphics&, int row, int column, int width, int height, bool isSelected) override;
