@@ -2,6 +2,7 @@
 #include "base/checked/CheckedInput.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
+#include "core/macros/MacroManager.h"
 #include "core/pools/FrontendHandler.h"
 #include "core/presets/PresetBrowserFileHelpers.h"
 #include "core/tree/AttributesInAnyOrder.h"
@@ -54,6 +55,42 @@ namespace
     thread_local KeptValues* keptValues = nullptr;      // while this thread restores a state
 
     bool isSaved (const ScriptComponent& component)     { return component.getPropertyByIndex (PropertyIndex::saveInPreset); }
+
+    /** What a control turns by itself, and where that stands. */
+    struct Target
+    {
+        explicit Target (ScriptComponent& c) : control (&c), macro (c.getMacroIndex())
+        {
+            if (macro >= 0)
+            {
+                range = c.getTravel().getRange();       // says how far it turns the macro
+                value = getMacros()->getMacroControlData (macro)->getCurrentValue();
+            }
+            else if (c.getConnectedParameterIndex() != -1 && (module = c.getConnectedProcessor()) != nullptr)
+            {
+                parameter = c.getConnectedParameterIndex();
+                value = ApiHelpers::getModuleValue (*module, parameter);
+            }
+        }
+
+        MacroControlBroadcaster* getMacros() const      { return control->getContent().getController()->getMacroManager().getMacroChain(); }
+        bool isAny() const                              { return macro >= 0 || parameter != -1; }
+        bool isSame (const Target& other) const         { return macro == other.macro && module == other.module && parameter == other.parameter; }
+
+        void putBack() const
+        {
+            if (macro >= 0)
+                getMacros()->setMacroControl (macro, value, juce::sendNotification);
+            else if (module != nullptr)
+                ApiHelpers::setModuleValue (*module, parameter, value);
+        }
+
+        ScriptComponent::Ptr control;
+        int macro, parameter = -1;
+        WeakReference<Processor> module;
+        juce::Range<double> range;
+        float value = 0.0f;
+    };
 }
 
 //==============================================================================
@@ -161,6 +198,7 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
     const AttributesInAnyOrder anyOrder;
     const StoredValues present (exportAsValueTree()), start (startValues), restored (restoredState);
     KeptValues kept;
+    std::vector<Target> targets;        // in the order in which they were turned
 
     for (auto* component : getComponents())
     {
@@ -177,6 +215,7 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
     const auto run = [&] (int index, ScriptComponent& component)
     {
         const juce::ScopedValueSetter<ScriptComponent*> running (kept.running, &component);
+        targets.emplace_back (component);
         runCallback (index);
         kept.remember (component);
     };
@@ -199,6 +238,13 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
             run (i, *component);
     }
 
+    // Callbacks may have let earlier controls turn something else. What these have turned by mistake goes back, and whoever else turns it does so again.
+    auto mistakes = std::exchange (targets, {});
+    std::erase_if (mistakes, [] (auto& target) { const Target present (*target.control); return target.isSame (present) && target.range == present.range; });
+
+    for (auto target = mistakes.rbegin(); target != mistakes.rend(); ++target)
+        target->putBack();
+
     // Only now each control has the range and the items that belong to the values.
     for (int i = 0; i < getNumComponents(); ++i)
     {
@@ -219,7 +265,9 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
         if (isUnknown)
             restoreValue (*component, start[*component]);
 
-        if (component->limitValueToRange() || isUnknown || wasSetByOther)
+        const auto hasToTurn = std::any_of (mistakes.begin(), mistakes.end(), [&] (auto& target) { return target.control == component || (target.isAny() && target.isSame (Target (*component))); });
+
+        if (component->limitValueToRange() || isUnknown || wasSetByOther || hasToTurn)
             run (i, *component);
     }
 

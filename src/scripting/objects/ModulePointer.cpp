@@ -7,6 +7,19 @@
 namespace orva::ApiHelpers
 {
 
+float getModuleValue (const Processor& module, int index)
+{
+    const auto* modulation = dynamic_cast<const Modulation*> (&module);
+
+    switch (index)
+    {
+        case Processor::Enabled:    return module.isBypassed() ? 0.0f : 1.0f;
+        case Processor::Bypass:     return module.isBypassed() ? 1.0f : 0.0f;
+        case Processor::Intensity:  return modulation != nullptr ? modulation->getIntensity() : 0.0f;
+        default:                    return module.getAttribute (index);
+    }
+}
+
 void setModuleValue (Processor& module, int index, float value)
 {
     switch (index)

@@ -30,7 +30,8 @@ private:
     juce::String id;
 };
 
-/** Sets an attribute, or a Processor::SpecialParameter. Any thread. */
+/** Of an attribute, or a Processor::SpecialParameter. Any thread. */
+float getModuleValue (const Processor&, int index);
 void setModuleValue (Processor&, int index, float value);
 
 /** While this thread opens a state that holds the module, what the user has put into it stays: the callback of a menu would load one of the

@@ -140,7 +140,8 @@ void ProcessorWithScriptingContent::setControlValue (int index, const juce::var&
     if (auto linked = component->getLinkedComponent())
         component = linked;
 
-    if (TurnOfState::isTurning && component->answersOnlyPeople())
+    // A state has a value of their own for the controls of the interface.
+    if (TurnOfState::isTurning && (component->answersOnlyPeople() || (isFront() && component->getPropertyByIndex (ScriptingApi::PropertyIndex::saveInPreset))))
         return;
 
     component->setValue (newValue);
