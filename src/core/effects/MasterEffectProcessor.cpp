@@ -179,7 +179,7 @@ void MasterEffectProcessor::endFade()
 {
     if (wetGain.getCurrent() < 0.5f)
     {
-        clearTail();
+        forgetInput();
         playedPair = { -1, -1 };
 
         if (isSwitchedOff)
@@ -249,9 +249,8 @@ void MasterEffectProcessor::serveSoftBypassRequest (bool isSilent) noexcept
 
     const auto newState = wetGain.isRamping() ? SoftBypassState::Pending : goesOut ? SoftBypassState::Bypassed : SoftBypassState::Active;
 
-    // Old echoes must not come back when the effect is switched on again.
     if (newState == SoftBypassState::Bypassed && softBypassState != newState && getSampleRate() > 0.0)
-        clearTail();
+        forgetInput();
 
     softBypassState = newState;
 }

@@ -26,6 +26,9 @@ public:
         seconds. */
     virtual std::optional<double> getLongestEcho() const    { return {}; }
 
+    /** The effect is off and has faded out: its old echoes mustn't come back with it. */
+    virtual void forgetInput()                              { clearTail(); }
+
     /** Any thread: the instrument is silent. */
     virtual void rest() noexcept                            { wasSilenced = true; }
 

@@ -222,18 +222,20 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
 {
     const auto voices = getChangedVoices();
 
-    // Events belong to one voice
-    if (voices.getLength() != 1)
-        return;
+    if (voices.getLength() != 1 && event.isNoteOnOrOff())
+        return;     // each belongs to one voice
 
-    if (program != nullptr && program->hasBegunAnew (voices.getStart()))
-        repeatEvents (voices.getStart());
+    for (auto voice = voices.getStart(); voice < voices.getEnd(); ++voice)
+    {
+        if (program != nullptr && program->hasBegunAnew (voice))
+            repeatEvents (voice);
 
-    notes[voices.getStart()].follow (event, numVoices > 1);
-    controllers[voices.getStart()].follow (event);
+        notes[voice].follow (event, numVoices > 1);
+        controllers[voice].follow (event);
 
-    if (program != nullptr)
-        program->handleEvent (voices.getStart(), event);
+        if (program != nullptr)
+            program->handleEvent (voice, event);
+    }
 }
 
 /** Tells a program that has begun anew where the controllers are, and which notes sound already. */

@@ -50,6 +50,14 @@ void GraphPlayer::handleEvent (const OrvaEvent& event, int voiceIndex)
     });
 }
 
+void GraphPlayer::skip (const OrvaEvent& event)
+{
+    orva::OrvaEventBuffer events;
+    events.addEvent (event);
+    events.begin()->setTimeStamp (0);
+    callForVoice (ScriptNetwork::allVoices, [&] { root->skip (BlockEvents (&events), 0.0); });
+}
+
 void GraphPlayer::forgetInput()
 {
     const NetworkLock::ScopedLockType lock (threads.networkLock);

@@ -44,6 +44,13 @@ void JavascriptMasterEffect::clearTail()
     withActiveNetwork ([] (ScriptNetwork& network) { network.reset(); });
 }
 
+/** The notes that a graph plays go on: it hears their ends also while the effect is off. */
+void JavascriptMasterEffect::forgetInput()
+{
+    ++numSilences;
+    withActiveNetwork ([] (ScriptNetwork& network) { network.forgetInput(); });
+}
+
 void JavascriptMasterEffect::prepareNetwork (ScriptNetwork& network)
 {
     network.setNumChannels (channels.getInstalled()->block.getNumChannels());
@@ -84,6 +91,20 @@ void JavascriptMasterEffect::setSoftBypass (bool shouldBeSoftBypassed, bool useR
 }
 
 //==============================================================================
+void JavascriptMasterEffect::beginBlock() noexcept
+{
+    MasterEffectProcessor::beginBlock();
+    isPlayingBlock = isRunning();
+}
+
+void JavascriptMasterEffect::handleEvent (const OrvaEvent& event)
+{
+    MasterEffectProcessor::handleEvent (event);
+
+    if (! isPlayingBlock)
+        withActiveNetwork ([&] (ScriptNetwork& network) { network.skip (event); });
+}
+
 void JavascriptMasterEffect::renderMasterBuffer (juce::AudioBuffer<float>& buffer)
 {
     const AudioSlot<Channels>::Reader present (channels);
@@ -114,6 +135,7 @@ void JavascriptMasterEffect::processStereo (juce::AudioBuffer<float>& buffer, in
 void JavascriptMasterEffect::processChannels (Channels& present, float* const* samples, int numSamples)
 {
     const auto numChannels = present.block.getNumChannels();
+    isPlayingBlock = false;
 
     const auto isRenderedByNetwork = withActiveNetwork ([&] (ScriptNetwork& network)
     {

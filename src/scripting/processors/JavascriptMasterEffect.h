@@ -25,11 +25,14 @@ public:
     double getTailSeconds() const override                  { return 5.0; }     // nobody knows what a script or a graph does
 
     void clearTail() override;
+    void forgetInput() override;
 
     /** How often it had to forget what it has heard: the DSP modules of its script do so when they see another number. */
     int getNumSilences() const noexcept                     { return numSilences; }
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
+    void beginBlock() noexcept override;
+    void handleEvent (const OrvaEvent&) override;
     void renderMasterBuffer (juce::AudioBuffer<float>&) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
     void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp) override;
@@ -52,6 +55,7 @@ private:
 
     AudioSlot<Channels> channels;
     std::atomic<int> numSilences { 0 };
+    bool isPlayingBlock = false;        // then a graph hears its events between the samples
 };
 
 } // namespace orva
