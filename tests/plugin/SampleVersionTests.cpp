@@ -7,6 +7,7 @@
 #include "core/threads/LockHelpers.h"
 #include "scripting/content/Content.h"
 #include "scripting/content/components/ScriptSliderPack.h"
+#include "scripting/objects/ScriptAudioFile.h"
 #include "tests/plugin/TestInstrument.h"
 #include "tests/sampler/SamplerInstance.h"
 #include "tests/support/player/RunLength.h"
@@ -63,7 +64,14 @@ namespace
 
         Content.addSliderPack ("Steps", 0, 0).set ("sliderAmount", SLIDERS);
 
+        // A sound in a module, and one in the script
+        const var slot = Engine.createAndRegisterAudioFile (0);
+        slot.loadFile ("{PROJECT_FOLDER}loop.wav");
         Synth.getAudioSampleProcessor ("Looper").setFile ("{PROJECT_FOLDER}loop.wav");
+        Content.addAudioWaveform ("Loop", 0, 0).set ("processorId", "Looper");
+        const var waveform = Content.addAudioWaveform ("Slot", 0, 0);
+        waveform.set ("processorId", "Interface");
+        waveform.set ("sampleIndex", 0);
     )";
 
     struct Version
@@ -253,7 +261,10 @@ namespace
 
             add ("Room Volume", juce::roundToInt (find ("Room Volume")->getAttribute (0)));
             add ("Steps", steps().toBase64());
-            add ("Loop", juce::String (looper().getRange().getStart()) + "-" + juce::String (looper().getRange().getEnd()));
+
+            for (const auto range : { looper().getRange(), script().getAudioFile (0)->getBuffer()->range })
+                add ("Sound", juce::String (range.getStart()) + "-" + juce::String (range.getEnd()));
+
             lines.sort (false);
             return lines;
         }
@@ -322,7 +333,8 @@ namespace
         }, [] (auto& a, auto& b) { return a.numGroups == b.numGroups; } },
         { "steps drawn",            [] (auto& i, int value) { i.steps().setValue (3, 0.01f * (float) value, juce::sendNotification); } },
         { "more steps",             [] (auto& i, int value) { i.steps().setNumSliders (value); } },
-        { "a part of the loop",     [] (auto& i, int value) { i.looper().setRange ({ 100 * value, 15000 }); } }
+        { "a part of the loop",     [] (auto& i, int value) { i.looper().setRange ({ 100 * value, 15000 }); } },
+        { "a part of the slot",     [] (auto& i, int value) { i.script().getAudioFile (0)->setRange (10 * value, 12000); } }
     };
 }
 

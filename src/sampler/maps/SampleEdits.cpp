@@ -13,6 +13,20 @@ static const juce::Identifier number ("Number"), removed ("Removed"), place ("Pl
 static const std::array ofAudio { FileName, NormalizedPeak, Duplicate, MonolithOffset, MonolithLength, MonolithSplitIndex, SampleRate };
 static const std::array ofKeys { Root, LoKey, HiKey, LoVel, HiVel, RRGroup, LowerVelocityXFade, UpperVelocityXFade };
 
+static const std::array ofWhole { HiKey, HiVel, SampleEnd, LoopEnd };       // when they are absent
+
+template <size_t size>
+static bool isAmong (const std::array<juce::Identifier, size>& ids, const juce::Identifier& id)
+{
+    return std::find (ids.begin(), ids.end(), id) != ids.end();
+}
+
+/** Void when there is no sample, or when an absent value stands for the whole range. The others are 0 then. */
+static juce::var getValue (const juce::ValueTree& sample, const juce::Identifier& id)
+{
+    return sample.isValid() && ! isAmong (ofWhole, id) ? sample.getProperty (id, 0) : sample[id];
+}
+
 /** One for each microphone. */
 static juce::StringArray getFiles (const juce::ValueTree& sample)
 {
@@ -30,15 +44,17 @@ namespace
     class SamplesByFile
     {
     public:
-        explicit SamplesByFile (const juce::ValueTree& map)
+        explicit SamplesByFile (const juce::ValueTree& m) : map (m)
         {
-            for (int i = 0; const auto& sample : map)
-            {
-                for (const auto& file : getFiles (sample))
+            for (int i = 0; i < map.getNumChildren(); ++i)
+                for (const auto& file : getFiles (map.getChild (i)))
                     indexes[file].push_back (i);
+        }
 
-                ++i;
-            }
+        int getNumber (int index) const
+        {
+            const auto& samples = indexes.at (getFiles (map.getChild (index))[0]);
+            return static_cast<int> (std::lower_bound (samples.begin(), samples.end(), index) - samples.begin());
         }
 
         /** -1 when there is no such sample. */
@@ -46,24 +62,15 @@ namespace
         {
             for (const auto& file : getFiles (wanted))
                 if (const auto found = indexes.find (file); found != indexes.end() && juce::isPositiveAndBelow (numberOfSample, found->second.size()))
-                    return found->second[(size_t) numberOfSample];
+                    return found->second[static_cast<size_t> (numberOfSample)];
 
             return -1;
         }
 
     private:
+        const juce::ValueTree map;
         std::map<juce::String, std::vector<int>> indexes;
     };
-}
-
-/** Calls function (sample, number). */
-template <typename Function>
-static void forEachSample (const juce::ValueTree& map, Function&& function)
-{
-    std::map<juce::String, int> numbers;
-
-    for (const auto& sample : map)
-        function (sample, numbers[getFiles (sample)[0]]++);
 }
 
 /** Names a sample, and says nothing about it yet. */
@@ -83,26 +90,23 @@ juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& ed
     juce::ValueTree edits ("edits");
     const SamplesByFile before (original), after (edited);
 
-    forEachSample (original, [&] (const auto& sample, int index)
-    {
-        if (after.find (sample, index) < 0)
-            edits.appendChild (makeEdit (sample, number, index).setProperty (removed, true, nullptr), nullptr);
-    });
+    for (int i = 0; i < original.getNumChildren(); ++i)
+        if (const auto sample = original.getChild (i); after.find (sample, before.getNumber (i)) < 0)
+            edits.appendChild (makeEdit (sample, number, before.getNumber (i)).setProperty (removed, true, nullptr), nullptr);
 
-    forEachSample (edited, [&, i = 0] (const auto& sample, int index) mutable
+    for (int i = 0; i < edited.getNumChildren(); ++i)
     {
-        const auto present = original.getChild (before.find (sample, index));
-        auto edit = present.isValid() ? makeEdit (sample, number, index) : makeEdit (sample, place, i);
+        const auto sample = edited.getChild (i), present = original.getChild (before.find (sample, after.getNumber (i)));
+        auto edit = present.isValid() ? makeEdit (sample, number, after.getNumber (i)) : makeEdit (sample, place, i);
         const auto numProperties = edit.getNumProperties();
-        ++i;
 
         for (int p = 0; p < sample.getNumProperties(); ++p)
-            if (const auto id = sample.getPropertyName (p); sample[id] != present[id] && std::find (ofAudio.begin(), ofAudio.end(), id) == ofAudio.end())
+            if (const auto id = sample.getPropertyName (p); ! isAmong (ofAudio, id) && sample[id] != getValue (present, id))
                 edit.setProperty (id, sample[id], nullptr);
 
         if (edit.getNumProperties() > numProperties || ! present.isValid())
             edits.appendChild (edit, nullptr);
-    });
+    }
 
     return edits;
 }
