@@ -152,8 +152,13 @@ void PanelWrapper::updateChildPanels()
         const auto isSame = [&] (auto& wrapper) { return wrapper != nullptr && &wrapper->control == child.get(); };
         const auto existing = std::find_if (childPanels.begin(), childPanels.end(), isSame);
 
-        wrappers.push_back (existing != childPanels.end() ? std::move (*existing)
-                                                          : std::make_unique<PanelWrapper> (getContentComponent(), *child, -1));
+        if (existing != childPanels.end())
+        {
+            wrappers.push_back (std::move (*existing));     // an open popup stays where it is
+            continue;
+        }
+
+        wrappers.push_back (std::make_unique<PanelWrapper> (getContentComponent(), *child, -1));
         wrappers.back()->panel.onDrop = [this] { orderChildPanels(); };
         panel.addChildComponent (wrappers.back()->getComponent());
     }
