@@ -20,7 +20,7 @@ public:
     /** True if the expression matches anywhere in the text. */
     static bool matchesWildcard (const juce::String& expression, const juce::String& text)     { return Wildcard (expression).matches (text); }
 
-    /** The same for many texts. */
+    /** The same for many texts, on one thread. */
     class Wildcard
     {
     public:

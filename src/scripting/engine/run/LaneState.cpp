@@ -1,17 +1,9 @@
 #include "scripting/engine/run/LaneState.h"
 
-#include <ctime>
+#include "base/threads/ThreadTime.h"
 
 namespace orva::script
 {
-
-/** Seconds that the thread has run: a script doesn't answer for those in which the machine was busy with others. */
-static double now() noexcept
-{
-    timespec time {};
-    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double> (time.tv_sec) + 1.0e-9 * static_cast<double> (time.tv_nsec);
-}
 
 /** How much of the calling thread's stack scripts may use: audio threads belong to the host and may have little. */
 static size_t getStackAllowance (Lane lane) noexcept
@@ -76,7 +68,7 @@ void LaneState::lookAtClock (const CodeLocation& location)
     if (stopRequested.load())
         location.throwError ("Execution was stopped");
 
-    const auto time = now();
+    const auto time = getThreadSeconds();
 
     if (lastLook == 0.0)
         deadline.store (deadline.load() + (lastLook = time));
