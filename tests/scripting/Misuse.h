@@ -11,7 +11,7 @@ namespace orva::test
 class Misuse
 {
 public:
-    Misuse (ScriptInstance& instance, int seed) : path (new ScriptingObjects::PathObject (&instance.script)), random (randomTestSeed() + seed)
+    Misuse (ScriptInstance& i, int seed) : instance (i), path (new ScriptingObjects::PathObject (&instance.script)), random (randomTestSeed() + seed)
     {
         juce::DynamicObject::Ptr object (new juce::DynamicObject());
         object->setProperty ("Type", "Keyboard");
@@ -33,6 +33,10 @@ public:
         for (int i = 0; i < numRounds * names.size(); ++i)
         {
             const auto slot = object.findSlot (names[random.nextInt (names.size())]);
+
+            if (instance.getKillStateHandler().isOnAudioThread() && ! object.runsOnAudioThread (slot))
+                continue;       // scripts call these on theirs
+
             call ([&] (const juce::var* arguments) { object.invokeSlot (slot, arguments); });
         }
     }
@@ -52,6 +56,7 @@ public:
     /** How often threads that work at once do so. */
     static int getNumRounds()       { return isLongRun() ? 10000 : 200; }
 
+    ScriptInstance& instance;
     const juce::ReferenceCountedObjectPtr<ScriptingObjects::PathObject> path;
     juce::Array<juce::var> values;
     juce::Random random;
