@@ -147,7 +147,9 @@ void SampleManager::PreloadListenerUpdater::timerCallback()
 //==============================================================================
 void SampleManager::preloadEverything()
 {
-    if (! preloadHeldBack.exchange (false) || mainController.getRootChain() == nullptr)
+    preloadHeldBack = false;
+
+    if (mainController.getRootChain() == nullptr)
         return;
 
     TypedProcessorList<SamplerModule> samplers (mainController.getRootChain()->getRootProcessor());

@@ -74,7 +74,7 @@ public:
     void holdPreloadBack() noexcept                     { preloadHeldBack = true; }
     bool isPreloadHeldBack() const noexcept             { return preloadHeldBack; }
 
-    /** Ends the hold-back: each sampler that has noted it loads its samples, once the instrument is silent. */
+    /** Ends the hold-back: each sampler that has noted it, or misses samples, loads them once the instrument is silent. */
     void preloadEverything();
 
     /** 1 stands for a slow hard disk, from which samplers load longer starts. */

@@ -35,15 +35,15 @@ public:
     /** The user's sample folder, or no file while none was chosen. */
     static juce::File getSampleLocationFromLinkFile();
 
-    /** While one exists, its thread reads the link to that folder once, and not for each sample: homes may be slow. */
+    /** While one exists, its thread reads the link to that folder once, and not for each sample: homes may be slow. Or it tries another folder. */
     class ScopedSampleLocation
     {
     public:
-        ScopedSampleLocation();
+        explicit ScopedSampleLocation (const juce::File& = getSampleLocationFromLinkFile());
         ~ScopedSampleLocation();
 
     private:
-        const juce::File folder = getSampleLocationFromLinkFile();
+        const juce::File folder;
         const juce::File* const outer;
 
         JUCE_DECLARE_NON_COPYABLE (ScopedSampleLocation)
