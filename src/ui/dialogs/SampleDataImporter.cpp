@@ -141,16 +141,16 @@ void SampleDataImporter::taskFinished()
     if (const auto problem = getProblem(); problem.isNotEmpty())
         return prompt.showMessage ("Error during sample installation", problem, Icon::information);
 
-    // A full disk, say: the instrument wouldn't find the samples, and the archive is still needed.
-    if (! FrontendHandler::writeSampleFolderLink (job.targetDirectory))
-        return prompt.showMessage ("Error during sample installation", "The samples were extracted, but their folder can't be stored in the settings of the instrument",
-                                   Icon::warning);
+    // On a full disk, or when the others are elsewhere, the instrument wouldn't find the samples: the archive is still needed.
+    auto& files = controller.getSampleManager().getFileHandler();
+
+    if (! files.changeSampleFolder (job.targetDirectory))
+        return;
 
     if (onInstalled != nullptr)
         onInstalled();
 
     // The archive of another version may lack some samples. The check tells all open interfaces.
-    auto& files = controller.getSampleManager().getFileHandler();
     files.checkAllSamplesPresent();
 
     if (! files.allSamplesFound)

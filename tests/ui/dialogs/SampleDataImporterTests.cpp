@@ -132,9 +132,21 @@ TEST_CASE ("Sample archives: one of another version is kept, and the instrument 
     f.addSampleMap();
     auto& files = f.getFiles();
 
-    auto& dialog = f.open (archive, folder);
-    dialog.getComboBox ("deleteArchive")->setSelectedItemIndex (1);
-    dialog.start();
+    const auto install = [&]
+    {
+        auto& dialog = f.open (archive, folder);
+        dialog.getComboBox ("deleteArchive")->setSelectedItemIndex (1);
+        dialog.start();
+    };
+
+    // As long as the instrument has its samples elsewhere, it stays with them.
+    install();
+    CHECK (waitUntil ([&] { return f.hasShown ("Sample Folder not changed"); }));
+    CHECK (FrontendHandler::getSampleLocationFromLinkFile() != folder);
+    CHECK (waitUntil ([&] { return f.getModalComponent() == nullptr; }));
+
+    files.allSamplesFound = false;
+    install();
     CHECK (waitUntil ([&] { return f.hasShown ("Error during sample installation"); }));
     CHECK_FALSE (f.hasShown ("Samples imported"));
     CHECK_FALSE (files.allSamplesFound);
@@ -178,7 +190,7 @@ TEST_CASE ("Sample archives: kept while the instrument can't remember the folder
     auto& dialog = f.open (archive, folder);
     dialog.getComboBox ("deleteArchive")->setSelectedItemIndex (1);
     dialog.start();
-    CHECK (waitUntil ([&] { return f.hasShown ("Error during sample installation"); }));
+    CHECK (waitUntil ([&] { return f.hasShown ("Sample Folder not changed"); }));
     CHECK_FALSE (f.hasShown ("Samples imported"));
     CHECK (waitUntil ([&] { return f.getModalComponent() == nullptr; }));
     CHECK (folder.getChildFile ("Keys.ch1").existsAsFile());
