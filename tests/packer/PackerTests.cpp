@@ -177,7 +177,7 @@ TEST_CASE ("An archive may be split anywhere")
 TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
 {
     writeTone ("a.wav", 10000);
-    writeTone ("b.wav", 5000);
+    writeTone ("./~b.wav", 5000);
     const auto makeMap = [] (const juce::String& id, std::initializer_list<const char*> files)
     {
         auto map = "<samplemap ID=\"" + id + "\" RRGroupAmount=\"1\" MicPositions=\";\">";
@@ -188,7 +188,7 @@ TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
         return map + "</samplemap>";
     };
 
-    auto settings = makeSettings ({ makeMap ("Kicks", { "a.wav", "b.wav", "a.wav", "b.wav" }), makeMap ("More", { "b.wav" }) });
+    auto settings = makeSettings ({ makeMap ("Kicks", { "a.wav", "~b.wav", "a.wav", "~b.wav" }), makeMap ("More", { "~b.wav" }) });
 
     // Maps in folders are known by their path, so they stay there.
     settings.draftFolder = testHome();
@@ -201,10 +201,10 @@ TEST_CASE ("Samples and maps may share WAV files, which a map holds once")
     const auto kicks = juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("map0.xml").loadFileAsString());
 
     for (int i = 0; i < 4; ++i)
-        checkSample ("Kicks.ch1", kicks.getChild (i), i % 2 == 0 ? "a.wav" : "b.wav");
+        checkSample ("Kicks.ch1", kicks.getChild (i), i % 2 == 0 ? "a.wav" : "./~b.wav");
 
     CHECK (kicks.getChild (2)["MonolithOffset"] == kicks.getChild (0)["MonolithOffset"]);
-    checkSample ("More.ch1", juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("folder/more.xml").loadFileAsString()).getChild (0), "b.wav");
+    checkSample ("More.ch1", juce::ValueTree::fromXml (settings.mapFolder.getChildFile ("folder/more.xml").loadFileAsString()).getChild (0), "./~b.wav");
 }
 
 TEST_CASE ("Maps that the sampler couldn't play are refused with a reason")

@@ -4,6 +4,7 @@
 #include <deque>
 #include "base/checked/CheckedInput.h"
 #include "base/checked/XmlLines.h"
+#include "base/system/FileSearch.h"
 #include "base/text/SimilarNames.h"
 #include "codec/ChannelFileName.h"
 #include "sampler/sounds/SampleProperties.h"
@@ -31,7 +32,7 @@ int SampleMapReader::getNumMics (const juce::ValueTree& map)
 
 juce::File SampleMapReader::getWavFile (const juce::ValueTree& sampleOrMic) const
 {
-    return wavFolder.getChildFile (sampleOrMic[SampleIds::FileName].toString().replace (wildcard, {}));
+    return getFileIn (wavFolder, sampleOrMic[SampleIds::FileName].toString().replace (wildcard, {}));
 }
 
 /** Checks one map. */

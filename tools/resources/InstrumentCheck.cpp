@@ -3,6 +3,7 @@
 #include "base/ProductInfo.h"
 #include "base/checked/CheckedInput.h"
 #include "base/checked/XmlLines.h"
+#include "base/system/FileSearch.h"
 #include "base/text/RegexFunctions.h"
 #include "base/text/SimilarNames.h"
 #include "modules/synths/WavetableSynth.h"
@@ -190,11 +191,12 @@ private:
         if (wildcard != "{PROJECT_FOLDER}")
             return wildcard + " means nothing" + suggestName (wildcard, { "{PROJECT_FOLDER}", "{EXTERNAL_SCRIPT}" });
 
-        for (const auto* folder : { "audio", "images", "midi" })
-            if (instrument.getChildFile (folder).getChildFile (name).existsAsFile())
-                return {};
+        const auto isIn = [&] (const char* folder) { return getFileIn (instrument.getChildFile (folder), name).existsAsFile(); };
 
-        if (instrument.getChildFile ("samples").getChildFile (name).existsAsFile())
+        if (isIn ("audio") || isIn ("images") || isIn ("midi"))
+            return {};
+
+        if (isIn ("samples"))
             return "Only sample maps play files of samples/. Copy " + name.quoted() + " to audio/";
 
         return "There is no file " + name.quoted() + " in audio/, images/ or midi/";
