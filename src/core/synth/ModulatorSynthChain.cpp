@@ -320,7 +320,7 @@ void ModulatorSynthChain::handleOwnEvents (Function&& before)
 {
     for (auto event : eventBuffer)
     {
-        if ((event.isController() || event.isPitchBend()) && hears (event))
+        if ((event.isController() || event.isPitchBend() || event.isAftertouch()) && hears (event))
         {
             before (event);
             handleEvent (event);

@@ -211,6 +211,32 @@ TEST_CASE ("A pedal that comes up while its channel is off doesn't hold later no
     CHECK (instrument.root.countActiveVoices() == 0);
 }
 
+TEST_CASE ("What moves a whole container follows controllers, the wheel and aftertouch")
+{
+    const std::pair<float, juce::MidiMessage> gestures[]
+    {
+        { 1.0f, juce::MidiMessage::controllerEvent (1, 1, 127) },
+        { ControlModulator::PitchWheel, juce::MidiMessage::pitchWheel (1, 16383) },
+        { ControlModulator::Aftertouch, juce::MidiMessage::channelPressureChange (1, 127) },
+        { ControlModulator::Aftertouch, juce::MidiMessage::aftertouchChange (1, 60, 127) }
+    };
+
+    for (const auto& [number, message] : gestures)
+    {
+        CAPTURE (message.getDescription().toStdString());
+        TestInstrument instrument;
+        addModule (*instrument.root.getGainChain(), "MidiController", "Swell").setAttribute (ControlModulator::ControllerNumber, number, juce::dontSendNotification);
+        instrument.prepare (sampleRate, largestBlock);
+
+        juce::MidiBuffer midi;
+        midi.addEvent (juce::MidiMessage::noteOn (1, 60, 1.0f), 0);
+        midi.addEvent (message, 24000);
+        const auto audio = instrument.play (midi, 48000, [] { return largestBlock; });
+        CHECK (audio.getMagnitude (0, 20000) < 0.01f);
+        CHECK (audio.getMagnitude (36000, 12000) > 0.1f);
+    }
+}
+
 TEST_CASE ("Rendering neither allocates nor waits")
 {
     TestInstrument instrument;
