@@ -19,7 +19,7 @@ SynthGroupConstrainer::SynthGroupConstrainer()
 
 NoMidiInputConstrainer::NoMidiInputConstrainer()
 {
-    forbiddenTypes.addArray ({ TypeEntry { "HarmonicFilter", "Harmonic Filter" }, TypeEntry { "StereoFX", "Stereo FX" }, TypeEntry { "PolyshapeFX", "Polyshape FX" } });
+    forbiddenTypes.addArray ({ TypeEntry { "HarmonicFilter", "Harmonic Filter" }, { "HarmonicFilterMono", "Harmonic Filter Monophonic" }, TypeEntry { "StereoFX", "Stereo FX" }, TypeEntry { "PolyshapeFX", "Polyshape FX" } });
     forbiddenTypes.addArray (EnvelopeModulatorFactoryType (1, Modulation::GainMode, nullptr).getAllTypes());
     forbiddenTypes.addArray (VoiceStartModulatorFactoryType (1, Modulation::GainMode, nullptr).getAllTypes());
 }

@@ -63,7 +63,7 @@ TEST_CASE ("Constrainers refuse their types")
     struct Case { const FactoryType::Constrainer& constrainer; const char* type; bool allowed; };
 
     for (const auto& c : std::initializer_list<Case> {
-             { noVoices, "PolyphonicFilter", true }, { noVoices, "HarmonicFilter", false }, { noVoices, "AHDSR", false },
+             { noVoices, "PolyphonicFilter", true }, { noVoices, "HarmonicFilter", false }, { noVoices, "HarmonicFilterMono", false }, { noVoices, "AHDSR", false },
              { noContainers, "StreamingSampler", true }, { noContainers, "SynthChain", false }, { noContainers, "SynthGroup", false },
              { noGlobalEnvelopes, "GlobalTimeVariantModulator", true }, { noGlobalEnvelopes, "GlobalEnvelopeModulator", false } })
     {
