@@ -28,7 +28,7 @@ void ModulatorSynthGroupVoice::startNote (int midiNoteNumber, float velocity, ju
 {
     ModulatorSynthVoice::startNote (midiNoteNumber, velocity, sound, pitchWheel);
 
-    uptimeDelta = 1.0;
+    uptimeDelta = 1.0 / getCurrentEvent().getPitchFactor();     // the children have that in their event
     numChildVoices = 0;
     numUnisonVoices = group.numUnisonVoices;
     usesFm = group.isFmSetUp();
@@ -47,10 +47,7 @@ void ModulatorSynthGroupVoice::startNote (int midiNoteNumber, float velocity, ju
 
 void ModulatorSynthGroupVoice::startVoicesOf (ModulatorSynth& synth, int unisonIndex)
 {
-    // The group's own voice bends the pitch for all of them.
     auto event = getCurrentEvent();
-    event.setCoarseDetune (0);
-    event.setFineDetune (0);
 
     // Equal phases would add up to one loud voice.
     if (numUnisonVoices > 1)
