@@ -1,7 +1,6 @@
 #include "studio/graph/ParameterKnobLookAndFeel.h"
 
 #include "base/text/EmbeddedFonts.h"
-#include "studio/graph/ParameterSlider.h"
 
 namespace scriptnode
 {
@@ -34,9 +33,8 @@ void ParameterKnobLookAndFeel::drawRotarySlider (juce::Graphics& g, int, int, in
 {
     const auto getProportion = [&] (double value) { return slider.valueToProportionOfLength (slider.getRange().clipValue (value)); };
 
-    const auto* knob = dynamic_cast<ParameterSlider*> (&slider);
     const auto position = getProportion (slider.getValue());
-    const auto shown = getProportion (knob != nullptr ? knob->getShownValue() : slider.getValue());
+    const auto shown = getProportion (slider.getProperties().getWithDefault (modulatedValue, slider.getValue()));
 
     if (! std::isfinite (position) || ! std::isfinite (shown))
         return;

@@ -9,6 +9,9 @@ namespace scriptnode
 class ParameterKnobLookAndFeel : public juce::LookAndFeel_V3
 {
 public:
+    /** The property of a knob that its ring shows, where that isn't the knob's own value. */
+    static inline const juce::Identifier modulatedValue { "modulatedValue" };
+
     class SliderLabel : public juce::Label
     {
     public:

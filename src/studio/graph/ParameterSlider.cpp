@@ -66,11 +66,8 @@ void ParameterSlider::timerCallback()
     if (parameter == nullptr)
         return;
 
-    if (const auto value = parameter->getModValue(); shownValue != value)
-    {
-        shownValue = value;
+    if (getProperties().set (ParameterKnobLookAndFeel::modulatedValue, parameter->getModValue()))
         repaint (ParameterKnobLookAndFeel::getDialBounds (*this));
-    }
 
     if (const auto value = parameter->getValue(); ! isMouseButtonDown (true) && std::exchange (lastValue, value) != value)
     {

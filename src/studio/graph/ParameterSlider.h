@@ -24,9 +24,6 @@ public:
     /** The parameter's tree or its connections have changed. */
     void update();
 
-    /** With what modulates it. */
-    double getShownValue() const noexcept                   { return shownValue; }
-
     void mouseDown (const juce::MouseEvent&) override;
     void mouseEnter (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
@@ -52,7 +49,7 @@ private:
     const NodeBase::Ptr node;
     const NodeParameter::Ptr parameter;
     const juce::SharedResourcePointer<ParameterKnobLookAndFeel> look;
-    double shownValue = 0.0, lastValue = 0.0;
+    double lastValue = 0.0;
     bool isDropHovering = false;
 };
 

@@ -187,9 +187,6 @@ void SnexPlayground::compileOrStop()
         return;
     }
 
-    if (saveTestOnCompile)
-        saveTest();
-
     wasAskedToCompile = true;
     compile();
 }
@@ -346,7 +343,9 @@ bool SnexPlayground::keyPressed (const juce::KeyPress& key)
 {
     if (key.isKeyCode (juce::KeyPress::F5Key))
     {
-        saveTestOnCompile = key.getModifiers().isShiftDown();
+        if (key.getModifiers().isShiftDown() && ! run.isBusy())
+            saveTest();
+
         compileButton.triggerClick();
         return true;
     }

@@ -83,7 +83,7 @@ private:
     JitObject program;              // that was compiled last, for completion
     int pausedLineNumber = -1;
     std::set<int> warningLines;     // of the text that was compiled last
-    bool saveTestOnCompile = false, wasAskedToCompile = false;
+    bool wasAskedToCompile = false;
 
     PanelColumn panels;
     std::vector<juce::TextButton*> panelButtons;        // from left to right
