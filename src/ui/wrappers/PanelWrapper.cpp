@@ -51,6 +51,7 @@ void PanelWrapper::updateComponent (int propertyIndex, const juce::var& newValue
 
     switch (propertyIndex)
     {
+        case PropertyIndex::visible:            return updateValue ({});        // the dark layer of an open dialog goes with it
         case PropertyIndex::width:
         case PropertyIndex::height:             return control.repaint();
         case PropertyIndex::min:

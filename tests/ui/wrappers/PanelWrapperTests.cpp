@@ -235,6 +235,12 @@ TEST_CASE ("a modal popup lies in front, and a click beside it closes it")
         CHECK (test::waitUntil ([&] { return widget.isVisible() && f.interface->isOpenPopup (widget) == isModal; }));
     }
 
+    for (const auto isShown : { false, true })      // by the script, without closing it
+    {
+        CHECK (f.script.getScriptEngine()->execute (isShown ? "popup.showControl (true);" : "popup.showControl (false);", false, "test").wasOk());
+        CHECK (test::waitUntil ([&] { return widget.isVisible() == isShown && f.interface->isOpenPopup (widget) == isShown; }));
+    }
+
     test::OffscreenWindow window (*f.interface);
     window.click (*f.interface, { 5.0f, 5.0f });
     CHECK (test::waitUntil ([&] { return ! widget.isVisible(); }));
