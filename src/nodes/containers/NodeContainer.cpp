@@ -43,6 +43,7 @@ bool NodeContainer::goesOnWhileOff() const
 NodeContainer::Playing NodeContainer::arrange (const PrepareSpecs& own) const
 {
     Playing result;
+    result.sampleRate = own.sampleRate;
     result.isConverting = convertsBlocks (own);
     result.goesOnWhileOff = goesOnWhileOff();
     const auto specs = result.isConverting ? getChildSpecs (own) : own;

@@ -41,7 +41,7 @@ public:
         if (playing.goesOnWhileOff)
             for (auto& child : playing.children)
             {
-                const auto factor = child.specs.sampleRate / getSpecs().sampleRate;
+                const auto factor = child.specs.sampleRate / playing.sampleRate;
                 child.node->skip (events.atRate (factor), numSamples * factor);
             }
     }
@@ -71,6 +71,7 @@ public:
         bool operator== (const Playing&) const = default;
 
         std::vector<Child> children;
+        double sampleRate = 0.0;        ///< of the container
         bool isConverting = false;      ///< the children see other blocks than the container does
         bool goesOnWhileOff = false;    ///< some of the children do
         int numBreaks = 0;              ///< how often children that sounded were taken out to be prepared, or have come back
