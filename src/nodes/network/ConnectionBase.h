@@ -46,6 +46,9 @@ protected:
     /** Finds the parameter that the tree names. */
     void findTarget (DspNetwork&);
 
+    /** The range that a new connection has. */
+    virtual ParameterRange getRangeOfTarget() const;
+
     /** Says to the target what "OpType" makes of a value. */
     DspHelpers::Setter createSetter() const;
 

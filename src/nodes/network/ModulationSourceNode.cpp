@@ -43,7 +43,7 @@ bool ModulationHistory::read (std::span<float> destination) noexcept
 class ModulationSourceNode::Target : public ConnectionBase
 {
 public:
-    Target (NodeBase& source, const juce::ValueTree& tree) : ConnectionBase (source, tree)
+    Target (ModulationSourceNode& s, const juce::ValueTree& tree) : ConnectionBase (s, tree), source (s)
     {
         DspHelpers::updateInvertedProperty (tree);
     }
@@ -89,6 +89,14 @@ public:
     }
 
 private:
+    ParameterRange getRangeOfTarget() const override
+    {
+        auto range = ConnectionBase::getRangeOfTarget();
+        range.skew = source.sendsEvenValues() ? 1.0 : range.skew;
+        return range;
+    }
+
+    const ModulationSourceNode& source;
     bool wasDisabled = false;
 };
 
