@@ -124,41 +124,52 @@ TEST_CASE ("Every module: sounds as new after it was prepared again, at another 
     });
 }
 
-TEST_CASE ("Every module: comes and goes without a step or an old sound")
+TEST_CASE ("Every module: comes and goes without a step or an old sound, alone or with its whole chain")
 {
-    forEachModule (switching, 3, [] (Player& player, const Place& place, int)
+    forEachModule (switching, 3, [] (Player& first, const Place& place, int seed)
     {
-        if (player.isSynth())
+        if (first.isSynth())
             return;
 
-        player.play (0.5, getChord (true));
-        const auto before = player.play (0.3);
-        player.module->setBypassed (true, juce::dontSendNotification);
-        const auto off = player.play (0.2), without = player.play (0.2);
-        player.module->setBypassed (false, juce::dontSendNotification);
-        const auto on = player.play (0.2), after = player.play (0.4);
-        CHECK (isSmooth (off, { before, without }));
-        CHECK (isSmooth (on, { without, after }));
-
-        // The module may come back before it has faded out.
-        for (const auto length : { 0.03, 0.02, 0.06, 0.04, 0.09, 0.02, 0.3 })
+        for (const auto isWholeChain : { false, true })
         {
-            player.module->setBypassed (! player.module->isBypassed(), juce::dontSendNotification);
-            CHECK (isSmooth (player.play (length), { before, without }));
+            // Without an envelope in their gain, notes end.
+            if (isWholeChain && place.chain == "GainModulation")
+                continue;
+
+            CAPTURE (isWholeChain);
+            Player player (place, seed);
+            auto& target = isWholeChain ? *player.module->getParentProcessor() : *player.module;
+
+            player.play (0.5, getChord (true));
+            const auto before = player.play (0.3);
+            target.setBypassed (true, juce::dontSendNotification);
+            const auto off = player.play (0.2), without = player.play (0.2);
+            target.setBypassed (false, juce::dontSendNotification);
+            const auto on = player.play (0.2), after = player.play (0.4);
+            CHECK (isSmooth (off, { before, without }));
+            CHECK (isSmooth (on, { without, after }));
+
+            // The module may come back before it has faded out.
+            for (const auto length : { 0.03, 0.02, 0.06, 0.04, 0.09, 0.02, 0.3 })
+            {
+                target.setBypassed (! target.isBypassed(), juce::dontSendNotification);
+                CHECK (isSmooth (player.play (length), { before, without }));
+            }
+
+            target.setBypassed (true, juce::dontSendNotification);
+            player.play (0.2);
+            player.play (1.0, getChord (false));
+            player.play (1.0);
+            target.setBypassed (false, juce::dontSendNotification);
+
+            if (const auto sound = player.play (0.5); place.type->keeps (silence))
+                CHECK (getPeak (sound) < 0.00001f);
+
+            player.play (0.5, getChord (true));
+            const auto held = player.play (0.3), ending = player.play (0.6, getChord (false));
+            CHECK (isSmooth (ending, { held }));
         }
-
-        player.module->setBypassed (true, juce::dontSendNotification);
-        player.play (0.2);
-        player.play (1.0, getChord (false));
-        player.play (1.0);
-        player.module->setBypassed (false, juce::dontSendNotification);
-
-        if (const auto sound = player.play (0.5); place.type->keeps (silence))
-            CHECK (getPeak (sound) < 0.00001f);
-
-        player.play (0.5, getChord (true));
-        const auto held = player.play (0.3), ending = player.play (0.6, getChord (false));
-        CHECK (isSmooth (ending, { held }));
     });
 }
 

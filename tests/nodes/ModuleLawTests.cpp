@@ -60,25 +60,42 @@ namespace
         b.play (seconds, song);
     }
 
-    /** Once both have come to rest. */
-    float compareFromStart (Player& a, Player& b, int seed)
+    /** Some modules and samples play notes without an end. */
+    juce::MidiBuffer endAllSound()
     {
-        juce::MidiBuffer controllers;
+        juce::MidiBuffer midi;
+        midi.addEvent (juce::MidiMessage::allSoundOff (1), 0);
+        return midi;
+    }
+
+    /** What moves by itself begins anew with the host. */
+    void bringInStep (Player& a, Player& b)
+    {
+        for (auto* player : { &a, &b })
+            if (! player->place.type->keeps (steadiness))
+                player->instance.prepareForPlayback (player->rate, 1024);
+    }
+
+    /** What both play once they have come to rest. An LFO and the like glide into their first note from wherever they were. */
+    float compareAtRest (Player& a, Player& b, int seed)
+    {
+        auto controllers = endAllSound();
         controllers.addEvent (juce::MidiMessage::pitchWheel (1, 8192), 0);
         controllers.addEvent (juce::MidiMessage::controllerEvent (1, 1, 64), 0);
         playBoth (a, b, 0.1, controllers);
-
-        for (auto* player : { &a, &b })
-            player->instance.prepareForPlayback (player->rate, 1024);
+        playBoth (a, b, 0.3, getChord (true));
+        playBoth (a, b, 0.5, getChord (false));
+        playBoth (a, b, 5.0, endAllSound());
+        bringInStep (a, b);
 
         const auto song = makeSong (a.rate, seed);
         return getDifference (a.play (1.3, song), b.play (1.3, song));
     }
 
     /** Voices and samples are made anew on another thread. */
-    void waitFor (Player& player)
+    void waitFor (Player& a, Player& b)
     {
-        CHECK (waitUntil ([&] { player.play (0.02); return player.instance.getKillStateHandler().getNumTickets() == 0; }));
+        CHECK (waitUntil ([&] { playBoth (a, b, 0.02); return a.instance.getKillStateHandler().getNumTickets() == 0; }));
     }
 }
 
@@ -93,7 +110,7 @@ TEST_CASE ("Every module: opens as it was saved, whatever it has played before")
         opened.module->rememberStart();
 
         for (const auto& control : place.type->controls)
-            if (control.isFixed() && ! juce::StringArray { "SampleStartMod", "UnisonoVoiceAmount" }.contains (control.name) && random.nextInt (3) == 0)   // which shift notes at random
+            if (control.isFixed() && ! juce::StringArray { "SampleStartMod", "UnisonoVoiceAmount", "FreezeMode" }.contains (control.name) && random.nextInt (3) == 0)   // which are random, or hold old sound
                 saved.set (control, control.elsewhere);
 
         saved.drawAnew (random);
@@ -107,14 +124,14 @@ TEST_CASE ("Every module: opens as it was saved, whatever it has played before")
         for (const auto& state : { saved.module->exportState (true), other, saved.module->exportState (true) })
         {
             opened.module->restoreState (state);
-            waitFor (opened);
+            waitFor (opened, saved);
             CHECK (compareStates (opened.module->exportState (true), state) == "");
         }
 
         CHECK (compareAttributes (saved, opened) == "");
 
         if (place.type->keeps (opening))
-            CHECK (compareFromStart (saved, opened, seed + 1) < 0.0001f);
+            CHECK (compareAtRest (saved, opened, seed + 1) < place.type->afterRest);
     });
 }
 
@@ -143,12 +160,12 @@ TEST_CASE ("Every module: a control that is turned there and back leaves no trac
             }
 
             playBoth (turned, twin, 0.5, getChord (false));
-            waitFor (turned);
+            waitFor (turned, twin);
             CHECK (compareStates (turned, twin) == "");
             CHECK (compareAttributes (turned, twin) == "");
 
             if (place.type->keeps (returning))
-                CHECK (compareFromStart (turned, twin, seed + 1) < 0.0001f);
+                CHECK (compareAtRest (turned, twin, seed + 1) < place.type->afterRest);
         };
 
         for (int i = 0; i < getNumAttributes (*first.module); ++i)
@@ -164,6 +181,9 @@ TEST_CASE ("Every module: a control that is turned there and back leaves no trac
                     player.module->setAttribute (i, step < 2 ? there : twin.module->getAttribute (i), juce::dontSendNotification);
                 });
         }
+
+        if (const auto* modulation = dynamic_cast<Modulation*> (first.module))
+            check (intensity.name, [value = modulation->getIntensity()] (Player& player, Player&, int step) { player.set (intensity, step < 2 ? 0.0f : value); });
 
         if (auto* routable = dynamic_cast<RoutableProcessor*> (first.module))
         {
@@ -236,7 +256,7 @@ TEST_CASE ("Every module: what was off sounds as if it had been on, shows nothin
             play (0.3, getChord (false));
 
             target.setBypassed (false, juce::dontSendNotification);
-            playBoth (switched, twin, 4.0);
+            playBoth (switched, twin, 4.0, endAllSound());
 
             // An LFO glides into its first note from where it was. That may be elsewhere if its speed is modulated, or its synthesiser was off.
             if (&target == switched.synth || juce::String (place.type->id) == "LFO")
@@ -245,6 +265,7 @@ TEST_CASE ("Every module: what was off sounds as if it had been on, shows nothin
                 playBoth (switched, twin, 2.0, getChord (false));
             }
 
+            bringInStep (switched, twin);
             CHECK (getDifference (switched.play (0.8, getChord (true)), twin.play (0.8, getChord (true))) < place.type->afterRest);
         }
     });
