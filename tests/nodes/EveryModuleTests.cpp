@@ -154,7 +154,7 @@ TEST_CASE ("Every module: comes and goes without a step or an old sound, alone o
             for (const auto length : { 0.03, 0.02, 0.06, 0.04, 0.09, 0.02, 0.3 })
             {
                 target.setBypassed (! target.isBypassed(), juce::dontSendNotification);
-                CHECK (isSmooth (player.play (length), { before, without }));
+                CHECK (isSmooth (player.play (length, {}, { 32 }), { before, without }));
             }
 
             target.setBypassed (true, juce::dontSendNotification);
@@ -200,7 +200,7 @@ TEST_CASE ("Every module: no control steps or is too loud while a note sounds")
                 const auto value = control.isChoice ? control.low + static_cast<float> (i) : control.choose (random);
                 CAPTURE (value);
                 player.set (control, value);
-                const auto change = player.play (0.15), after = player.play (0.15);
+                const auto change = player.play (0.15, {}, { i % 2 == 0 ? 32 : 512 }), after = player.play (0.15);
                 CHECK (isSmooth (change, { before, after }));
                 CHECK (getPeak (after) < 4.0f);
                 before = after;

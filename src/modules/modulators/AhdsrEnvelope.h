@@ -85,6 +85,7 @@ private:
 
         State state = State::Idle;
         double value = 0.0;
+        LinearRamp<double> sustain;
         int holdCounter = 0;
 
         std::array<float, numChains> factors { 1.0f, 1.0f, 1.0f, 1.0f, 1.0f };
