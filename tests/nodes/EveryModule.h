@@ -97,7 +97,7 @@ struct Player
     static Chain& findChain (Processor& parent, const juce::String& id);
     void set (const Control&, float value) const;
 
-    /** Draws its curves and sliders, and chooses another file: all that is no attribute. */
+    /** Draws its curves and sliders, chooses another file and switches its modulators: all that is no attribute. */
     void drawAnew (juce::Random&) const;
 
     /** The messages stand at samples from the start; the sizes of the blocks go round. */
