@@ -80,16 +80,8 @@ namespace
     {
         Track()
         {
-            showWindow (true);
-
             for (int i = 0; i < numTurned; ++i)
-            {
-                auto& widget = dynamic_cast<MacroControlledWidget&> (*window->findWidget (turned[i]));
-                ParameterMenu::perform (widget, ParameterMenu::FirstMacro + i);
-                ParameterMenu::perform (widget, ParameterMenu::FirstController + 20 + i);
-            }
-
-            showWindow (false);
+                choose (i, { ParameterMenu::FirstMacro + i, ParameterMenu::FirstController + 20 + i });
         }
 
         /** Each has a macro, a controller and a parameter of the host. */
@@ -105,6 +97,17 @@ namespace
 
             if (isOpen)
                 window->setSize (600, 400);
+        }
+
+        /** In the menu of a control that is turned. */
+        void choose (int control, std::initializer_list<int> items)
+        {
+            showWindow (true);
+
+            for (const auto item : items)
+                ParameterMenu::perform (dynamic_cast<MacroControlledWidget&> (*window->findWidget (turned[control])), item);
+
+            showWindow (false);
         }
 
         void run (const juce::String& code)
@@ -309,6 +312,21 @@ TEST_CASE ("a property of a control that is changed and changed back leaves no t
 
         return difference.isEmpty() ? findDifference (track.turnEverything(), twin.turnEverything()) : difference;
     });
+}
+
+TEST_CASE ("a control that leaves its macro and its controller, and comes back to them, is as before")
+{
+    Track track, twin;
+
+    for (int i = 0; i < Track::numTurned; ++i)
+    {
+        track.choose (i, { ParameterMenu::RemoveMacro, ParameterMenu::RemoveController });
+        twin.root().setMacroControl (i, 127.0f, juce::sendNotification);
+        track.turn (Track::turned[i], track.controls().find (Track::turned[i])->getTravel().end);
+        track.choose (i, { ParameterMenu::FirstMacro + i, ParameterMenu::FirstController + 20 + i });
+        CHECK (findDifference (track.describe(), twin.describe()) == "");
+        CHECK (findDifference (track.turnEverything(), twin.turnEverything()) == "");
+    }
 }
 
 TEST_CASE ("projects and presets open as they were saved, whatever the callback of the last control makes of others")

@@ -130,7 +130,7 @@ TEST_CASE ("a value stands at the same place on screen and for the host")
 
         CHECK (plugin.get (0).getValue() == doctest::Approx (c.position));
         CHECK (slider.valueToProportionOfLength (c.value) == doctest::Approx (c.position));
-        CHECK (slider.getRangeForControllers().convertTo0to1 (c.value) == doctest::Approx (c.position));
+        CHECK (slider.getRange().convertTo0to1 (c.value) == doctest::Approx (c.position));
 
         if (juce::String (c.setup).contains ("mode"))
             CHECK (control.getValueNormalized() == doctest::Approx (c.position));

@@ -33,9 +33,6 @@ public:
     /** Says that the control waits for a MIDI controller, as long as it does. */
     void showLearning();
 
-    /** The range for MIDI learn and new macro connections. */
-    virtual juce::NormalisableRange<double> getRangeForControllers() const    { return getRange(); }
-
     /** Installs a look that belongs to the widget, or goes back to the instance's with null. */
     void setOwnedLookAndFeel (std::unique_ptr<juce::LookAndFeel>);
 

@@ -108,13 +108,6 @@ void OvSlider::changeMode (Mode newMode)
     updateText();
 }
 
-juce::NormalisableRange<double> OvSlider::getRangeForControllers() const
-{
-    auto range = normRange;
-    range.skew = getSkewFactor();
-    return range;
-}
-
 //==============================================================================
 /** The percentage without its fraction. 0.29 has none, though 100 times the nearest number is a little less than 29. */
 static int getWholePercent (double value)

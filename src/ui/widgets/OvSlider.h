@@ -24,7 +24,6 @@ public:
     void setup (Processor*, int parameterIndex, const juce::String& name) override;
     void updateValue (juce::NotificationType) override;
     juce::NormalisableRange<double> getRange() const override    { return normRange; }
-    juce::NormalisableRange<double> getRangeForControllers() const override;
 
     //==============================================================================
     /** Stands for a mid-point or step that isn't given. */

@@ -128,7 +128,7 @@ void ParameterMenu::perform (MacroControlledWidget& control, int item)
     const MenuTarget target (control);
     auto& learning = target.learning;
     const auto parameter = control.getParameterIndex();
-    const auto range = control.getRangeForControllers();
+    const auto range = control.getRange();
 
     if (item >= FirstController)
     {
