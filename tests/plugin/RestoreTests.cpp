@@ -132,6 +132,30 @@ TEST_CASE ("macros begin as the instrument was saved, whatever its script turns:
     }
 }
 
+TEST_CASE ("a knob that an older preset doesn't know stands where its macro is, and those that it knows stand where they were saved")
+{
+    createFrontendProcessor();      // registers the modules
+
+    const auto create = [] (const juce::String& newKnob)
+    {
+        HeadlessInstance instance;
+        auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 8));
+        addModule (root, "SineSynth", "First");
+        addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400); Content.addKnob ('Old', 0, 0);" + newKnob + "Content.addKnob ('Driver', 0, 0).set ('macroControl', 'Macro 1');");
+        return createPlugin (root);
+    };
+
+    Player older (create ({})), newer (create ("Content.addKnob ('New', 0, 0);"));
+    newer.assign ("Old", 0);
+    newer.assign ("New", 0);
+    older.set ("Driver", 0.5f);
+    older.set ("Old", 0.25f);
+    newer.openWhatIsSavedBy (older, false);
+    CHECK (newer.get ("Driver") == 0.5f);
+    CHECK (newer.get ("Old") == 0.25f);
+    CHECK (newer.get ("New") == 0.5f);
+}
+
 TEST_CASE ("a phrase of the user's own comes back, though a menu loads those of the instrument")
 {
     const auto create = [] (const juce::String& start)

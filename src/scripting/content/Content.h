@@ -179,6 +179,9 @@ public:
         control stays, also when the callback of another one sets it: else a menu of patterns would undo what somebody has drawn since. */
     void runCallbacks (Controls, const juce::ValueTree& restoredState = {});
 
+    /** While this thread restores a state: whether the control has its own value there, which stays, and not that of a macro. */
+    static bool hasValueInState (const ScriptComponent&);
+
     /** For a callback that another one has asked for. While a state is restored, it hears what that says of the control. */
     static void runRequestedCallback (ScriptComponent&);
 

@@ -157,6 +157,12 @@ void Content::restoreFromValueTree (const juce::ValueTree& tree, Controls which)
     }
 }
 
+/** Macros come first, when no value has been restored. */
+bool Content::hasValueInState (const ScriptComponent& component)
+{
+    return isSaved (component) && (keptValues == nullptr || keptValues->values.contains (&component));
+}
+
 void Content::returnKeptValue (ScriptComponent& component)
 {
     if (const auto kept = keptValues->values.find (&component); kept != keptValues->values.end() && ! component.exportAsValueTree().isEquivalentTo (kept->second))

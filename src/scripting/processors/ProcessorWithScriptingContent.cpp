@@ -140,8 +140,7 @@ void ProcessorWithScriptingContent::setControlValue (int index, const juce::var&
     if (auto linked = component->getLinkedComponent())
         component = linked;
 
-    // A state has a value of their own for the controls of the interface.
-    if (TurnOfState::isTurning && (component->answersOnlyPeople() || (isFront() && component->getPropertyByIndex (ScriptingApi::PropertyIndex::saveInPreset))))
+    if (TurnOfState::isTurning && (component->answersOnlyPeople() || (isFront() && Content::hasValueInState (*component))))
         return;
 
     component->setValue (newValue);

@@ -81,10 +81,8 @@ void PanelWrapper::updateStyle()
 
 void PanelWrapper::updateRange()
 {
-    const double min = getProperty (PropertyIndex::min), max = getProperty (PropertyIndex::max);
-
-    if (min < max)
-        panel.setRange ({ min, max, juce::jmax (0.0, (double) getProperty (ScriptPanel::Index::stepSize)) });
+    if (const auto travel = control.getTravel(); travel.start < travel.end)
+        panel.setRange (travel);
 }
 
 void PanelWrapper::updateCursor()
