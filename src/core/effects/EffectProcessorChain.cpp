@@ -298,7 +298,9 @@ void EffectProcessorChain::processMasterEffects (juce::AudioBuffer<float>& buffe
         return;
 
     const DebugLogger::ScopedPerformanceWarning measure (DebugLogger::Location::MasterEffectRendering, this);
-    forEachRunning (masterEffects, [&] (auto& e) { e.renderMasterBuffer (buffer); });
+
+    for (auto& e : masterEffects)
+        e->isRunning() ? e->renderMasterBuffer (buffer) : e->skipBlock (buffer.getNumSamples());
 
     // Effects that have faded out have forgotten their tails. An effect that was switched on meanwhile sounds.
     if (tailCountdown > 0 && (tailCountdown -= buffer.getNumSamples()) <= 0)

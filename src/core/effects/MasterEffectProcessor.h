@@ -35,6 +35,9 @@ public:
     /** Routes, fades and meters around `processStereo`. */
     virtual void renderMasterBuffer (juce::AudioBuffer<float>&);
 
+    /** In its place while the effect is off. */
+    virtual void skipBlock (int /*numSamples*/)             {}
+
     void beginBlock() noexcept override;
     void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
 

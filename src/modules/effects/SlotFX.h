@@ -67,6 +67,7 @@ public:
     void beginBlock() noexcept override;
     void processSubBlock (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
     void renderMasterBuffer (juce::AudioBuffer<float>&) override;
+    void skipBlock (int numSamples) override                            { hosted->skipBlock (numSamples); }
     void processStereo (juce::AudioBuffer<float>&, int, int) override   {}
 
     void handleEvent (const OrvaEvent& event) override                  { hosted->handleEvent (event); }

@@ -19,7 +19,7 @@ void MidiChainNode::skip (const BlockEvents& events, double numSamples)
         position = end;
     };
 
-    events.forEach (juce::jmax (1, static_cast<int> (std::ceil (numSamples))), [&] (OrvaEvent& event, int sample)
+    events.forEach (static_cast<int> (std::ceil (numSamples)), [&] (OrvaEvent& event, int sample)
     {
         skipUntil (sample);
         hear (event);

@@ -43,7 +43,7 @@ public:
     void forgetInput() override                                     { player.forgetInput(); }
     void startVoice (int voice, const OrvaEvent& noteOn) override   { player.startVoice (voice, noteOn); }
     void handleEvent (const OrvaEvent& event, int voice) override   { player.handleEvent (event, voice); }
-    void skip (const OrvaEvent& event) override                     { player.skip (event); }
+    void skip (const Block& block) override                         { player.skip (block); }
     bool process (const Block&) override;
     ScriptParameterHandler& getParameterHandler() override          { return parameterHandler; }
     bool forwardsControlsToParameters() const override              { return forwardControls; }

@@ -50,12 +50,9 @@ void GraphPlayer::handleEvent (const OrvaEvent& event, int voiceIndex)
     });
 }
 
-void GraphPlayer::skip (const OrvaEvent& event)
+void GraphPlayer::skip (const ScriptNetwork::Block& block)
 {
-    orva::OrvaEventBuffer events;
-    events.addEvent (event);
-    events.begin()->setTimeStamp (0);
-    callForVoice (ScriptNetwork::allVoices, [&] { root->skip (BlockEvents (&events), 0.0); });
+    callForVoice (block.voiceIndex, [&] { root->skip (BlockEvents (block.events), block.numSamples); });
 }
 
 void GraphPlayer::forgetInput()

@@ -14,7 +14,7 @@ public:
 
     void startVoice (int voiceIndex, const OrvaEvent& noteOn);
     void handleEvent (const OrvaEvent&, int voiceIndex);
-    void skip (const OrvaEvent&);
+    void skip (const ScriptNetwork::Block&);
     void forgetInput();
 
     /** False when the graph asks for the end of the voice. */

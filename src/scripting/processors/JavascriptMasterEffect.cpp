@@ -91,18 +91,9 @@ void JavascriptMasterEffect::setSoftBypass (bool shouldBeSoftBypassed, bool useR
 }
 
 //==============================================================================
-void JavascriptMasterEffect::beginBlock() noexcept
+void JavascriptMasterEffect::skipBlock (int numSamples)
 {
-    MasterEffectProcessor::beginBlock();
-    isPlayingBlock = isRunning();
-}
-
-void JavascriptMasterEffect::handleEvent (const OrvaEvent& event)
-{
-    MasterEffectProcessor::handleEvent (event);
-
-    if (! isPlayingBlock)
-        withActiveNetwork ([&] (ScriptNetwork& network) { network.skip (event); });
+    withActiveNetwork ([&] (ScriptNetwork& network) { network.skip ({ nullptr, 0, numSamples, ScriptNetwork::allVoices, parentEventBuffer }); });
 }
 
 void JavascriptMasterEffect::renderMasterBuffer (juce::AudioBuffer<float>& buffer)
@@ -135,7 +126,6 @@ void JavascriptMasterEffect::processStereo (juce::AudioBuffer<float>& buffer, in
 void JavascriptMasterEffect::processChannels (Channels& present, float* const* samples, int numSamples)
 {
     const auto numChannels = present.block.getNumChannels();
-    isPlayingBlock = false;
 
     const auto isRenderedByNetwork = withActiveNetwork ([&] (ScriptNetwork& network)
     {

@@ -31,9 +31,8 @@ public:
     int getNumSilences() const noexcept                     { return numSilences; }
 
     void prepareToPlay (double sampleRate, int samplesPerBlock) override;
-    void beginBlock() noexcept override;
-    void handleEvent (const OrvaEvent&) override;
     void renderMasterBuffer (juce::AudioBuffer<float>&) override;
+    void skipBlock (int numSamples) override;
     void processStereo (juce::AudioBuffer<float>&, int startSample, int numSamples) override;
     void setSoftBypass (bool shouldBeSoftBypassed, bool useRamp) override;
     void routingChanged() override;
@@ -55,7 +54,6 @@ private:
 
     AudioSlot<Channels> channels;
     std::atomic<int> numSilences { 0 };
-    bool isPlayingBlock = false;        // then a graph hears its events between the samples
 };
 
 } // namespace orva

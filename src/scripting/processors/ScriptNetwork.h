@@ -62,8 +62,8 @@ public:
     /** Audio thread. Notes come with their voices. */
     virtual void handleEvent (const OrvaEvent&, int voiceIndex = allVoices) = 0;
 
-    /** Audio thread: an event of a block that isn't played, since the module is off. */
-    virtual void skip (const OrvaEvent&) {}
+    /** Audio thread, in place of `process` while the module is off: the graph still hears the events. */
+    virtual void skip (const Block&) {}
 
     /** Audio thread. False when the graph asks for the end of the voice. */
     virtual bool process (const Block&) = 0;
