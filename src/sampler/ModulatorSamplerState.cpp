@@ -144,14 +144,15 @@ void ModulatorSampler::addOtherMapTo (juce::ValueTree& tree, const juce::ValueTr
 void ModulatorSampler::addSampleMapTo (juce::ValueTree& tree) const
 {
     const auto reference = sampleMap->getReference();
+    const auto isOwn = ! reference.isValid() && (sampleMap->wasEdited() || getNumSounds() > 0);
 
-    if (! reference.isValid() && (sampleMap->wasEdited() || getNumSounds() > 0))
+    if (isOwn || reference.isValid())
+        tree.setProperty (numGroups, sampleMap->getNumGroups(), nullptr);
+
+    if (isOwn)
         return tree.appendChild (sampleMap->getData().createCopy(), nullptr);
 
     tree.setProperty (mapId, reference.getReferenceText(), nullptr);
-
-    if (reference.isValid())
-        tree.setProperty (numGroups, sampleMap->getNumGroups(), nullptr);
 
     if (const auto edits = sampleMap->findEdits(); edits.isValid())
         tree.appendChild (edits, nullptr);
@@ -214,14 +215,19 @@ void ModulatorSampler::restoreCurves (const juce::ValueTree& state)
 /** A number of groups that nobody has chosen is that of the map, and the curves of another number don't fit. */
 void ModulatorSampler::restoreGroups (const juce::ValueTree& state)
 {
-    const int numBefore = state[numGroups];
+    const auto start = ModulatorSynth::getStartFor ({});
+    const int amount = state["RRGroupAmount"];
 
-    if (numBefore == (int) state["RRGroupAmount"])      // a state may have neither
+    // Older projects don't say how many their map had: where the instrument leaves the number to the map, they did, too.
+    const auto isLeftToMap = start.isValid() && start[numGroups] == start["RRGroupAmount"];
+    const int numBefore = state.getProperty (numGroups, isLeftToMap ? amount : 0);
+
+    if (numBefore == amount)        // a state may have neither
         sampleMap->setUpGroups();
     else
         loadAttribute (state, "RRGroupAmount", RRGroupAmount, 1.0f);
 
-    if (const auto start = ModulatorSynth::getStartFor ({}); start.isValid() && numBefore > 0 && numBefore != sampleMap->getNumGroups())
+    if (start.isValid() && numBefore > 0 && numBefore != sampleMap->getNumGroups())
         restoreCurves (start);
 }
 

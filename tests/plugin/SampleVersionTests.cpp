@@ -129,12 +129,13 @@ namespace
 
     juce::ValueTree makeMap (const juce::String& name, const Version& version)
     {
-        juce::ValueTree map ("samplemap", { { "ID", name }, { "MicPositions", version.mics.joinIntoString (";") + ";" } });
+        juce::ValueTree map ("samplemap", { { "ID", name }, { "MicPositions", version.mics.joinIntoString (";") + ";" }, { "MonolithFingerprints", version.news } });
 
         for (int group = 1; group <= version.numGroups; ++group)
             for (int lowest = 0; const auto key : version.keys)
             {
-                juce::ValueTree sample ("sample", { { "Root", key }, { "LoKey", std::exchange (lowest, key + 1) }, { "HiKey", key }, { "LoVel", 0 }, { "HiVel", 127 }, { "RRGroup", group } });
+                juce::ValueTree sample ("sample", { { "Root", key }, { "LoKey", std::exchange (lowest, key + 1) }, { "HiKey", key }, { "LoVel", 0 }, { "HiVel", 127 }, { "RRGroup", group },
+                                                    { "MonolithOffset", 0 } });     // as if it was packed
 
                 for (const auto& mic : version.mics)
                     sample.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}" + Samples::getName (name, mic, key, group) } } }, nullptr);
@@ -186,6 +187,8 @@ namespace
         return root.exportAsValueTree();
     }
 
+    enum class Format { project, preset, olderPreset };
+
     struct Instance
     {
         explicit Instance (const Version& v) : version (v)
@@ -227,14 +230,27 @@ namespace
             function (map, map.getChildWithProperty ("HiKey", key));
         }
 
-        void openIn (const Instance& other, bool asProject) const
+        void openIn (const Instance& other, Format format) const
         {
-            if (! asProject)
-                return other.plugin->getUserPresetHandler().loadUserPreset (plugin->getUserPresetHandler().createUserPresetTree(), false);
+            if (format == Format::project)
+            {
+                juce::MemoryBlock project;
+                plugin->getStateInformation (project);
+                return other.plugin->setStateInformation (project.getData(), (int) project.getSize());
+            }
 
-            juce::MemoryBlock project;
-            plugin->getStateInformation (project);
-            other.plugin->setStateInformation (project.getData(), (int) project.getSize());
+            const auto preset = plugin->getUserPresetHandler().createUserPresetTree();
+
+            // It held the whole map once anything was edited there, as "Tune" does at the start.
+            if (auto saved = preset.getChildWithName ("Modules").getChildWithProperty ("ID", "Samples"); format == Format::olderPreset)
+            {
+                saved.removeProperty ("SampleMapID", nullptr);
+                saved.removeProperty ("NumGroups", nullptr);
+                saved.removeChild (saved.getChildWithName ("edits"), nullptr);
+                saved.appendChild (sampler().getSampleMap().getData().createCopy(), nullptr);
+            }
+
+            other.plugin->getUserPresetHandler().loadUserPreset (preset, false);
         }
 
         juce::StringArray describe() const
@@ -308,6 +324,7 @@ namespace
         const char* name;
         std::function<void (const Instance&, int)> apply;
         std::function<bool (const Version&, const Version&)> isShared = [] (auto&, auto&) { return true; };
+        bool isInOlderPresets = true;
     };
 
     const std::vector<Setting> settings
@@ -315,7 +332,7 @@ namespace
         { "another map",            [] (auto& i, int) { i.turn ("Map", i.version.maps.indexOf ("Bells") + 1); } },
         { "all samples tuned",      [] (auto& i, int value) { i.turn ("Tune", value); } },
         { "a sample turned down",   [] (auto& i, int value) { i.edit (60, [&] (auto&, auto sample) { sample.setProperty ("Volume", -value, nullptr); }); } },
-        { "a sample removed",       [] (auto& i, int) { i.edit (48, [&] (auto& map, auto sample) { map.removeChild (sample, nullptr); }); } },
+        { "a sample removed",       [] (auto& i, int) { i.edit (48, [&] (auto& map, auto sample) { map.removeChild (sample, nullptr); }); }, [] (auto&, auto&) { return true; }, false },
         { "a sample copied",        [] (auto& i, int) { i.edit (72, [&] (auto& map, auto sample) { map.appendChild (sample.createCopy(), nullptr); }); } },
         { "a microphone off",       [] (auto& i, int) { i.turn ("Room", 0); } },
         { "one without a button",   [] (auto& i, int) { i.sampler().setMicEnabled ("Close", false); } },
@@ -338,6 +355,39 @@ namespace
     };
 }
 
+static void exchange (const Version& from, const Version& to, Format format, juce::Random& random)
+{
+    const Instance saved (from), loaded (to), expected (to);
+    juce::String chosen;
+
+    for (const auto& setting : settings)
+    {
+        const auto value = 1 + random.nextInt (50);
+
+        if (random.nextInt (3) == 0 && setting.isShared (to, to))
+            setting.apply (loaded, value);
+
+        if (random.nextInt (3) == 0 && setting.isShared (from, from) && (setting.isInOlderPresets || format != Format::olderPreset))
+        {
+            chosen << setting.name << " " << value << ", ";
+            setting.apply (saved, value);
+
+            if (setting.isShared (from, to))
+                setting.apply (expected, value);
+        }
+    }
+
+    CAPTURE (chosen);
+    saved.openIn (loaded, format);
+    expected.steps().fromBase64 (saved.steps().toBase64());     // also their number
+    const auto lines = loaded.describe();
+
+    for (int i = 0; const auto& line : expected.describe())
+        CHECK (lines[i++] == line);
+
+    checkSameAudio (loaded.play(), expected.play(), -80.0);
+}
+
 TEST_CASE ("What two versions of an instrument share of samples, microphones, groups and steps is as it was saved, and all else as in a new instance")
 {
     createFrontendProcessor();      // registers the modules
@@ -345,41 +395,14 @@ TEST_CASE ("What two versions of an instrument share of samples, microphones, gr
     juce::Random random (randomTestSeed());
     CAPTURE (randomTestSeed());
 
-    for (int round = 0; round < (isLongRun() ? 50 : 1); ++round)
-        for (size_t i = 0; i < versions.size(); ++i)
-            for (const auto& [from, to] : { std::pair (versions.front(), versions[i]), std::pair (versions[i], versions.front()), std::pair (versions[i], versions.back()) })
+    for (int round = 0; round < (isLongRun() ? 20 : 1); ++round)
+        for (const auto& version : versions)
+            for (const auto format : { Format::project, Format::preset, Format::olderPreset })
             {
-                CAPTURE (from.news);
-                CAPTURE (to.news);
-                const auto asProject = random.nextBool();
-                CAPTURE (asProject);
-                const Instance saved (from), loaded (to), expected (to);
-                juce::String chosen;
-
-                for (const auto& setting : settings)
-                {
-                    const auto value = 1 + random.nextInt (50);
-
-                    if (random.nextInt (3) == 0 && setting.isShared (to, to))
-                        setting.apply (loaded, value);
-
-                    if (random.nextInt (3) == 0 && setting.isShared (from, from))
-                    {
-                        chosen << setting.name << " " << value << ", ";
-                        setting.apply (saved, value);
-
-                        if (setting.isShared (from, to))
-                            setting.apply (expected, value);
-                    }
-                }
-
-                expected.steps().fromBase64 (saved.steps().toBase64());     // also their number
-                CAPTURE (chosen);
-                saved.openIn (loaded, asProject);
-
-                for (int line = 0; const auto& text : expected.describe())
-                    CHECK (loaded.describe()[line++] == text);
-
-                checkSameAudio (loaded.play(), expected.play(), -80.0);
+                CAPTURE (version.news);
+                CAPTURE (static_cast<int> (format));
+                exchange (versions.front(), version, format, random);
+                exchange (version, versions.front(), format, random);
+                exchange (version, versions.back(), format, random);
             }
 }

@@ -114,17 +114,19 @@ juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& ed
 juce::ValueTree findInOtherVersion (const juce::ValueTree& original, const juce::ValueTree& saved)
 {
     juce::ValueTree edits ("edits");
-    auto hasNewSamples = false;
+    auto hasSameSamples = true;
 
     for (const auto& edit : find (original, saved))
-        if (edit[removed])
-            hasNewSamples = true;
-        else
+    {
+        hasSameSamples &= edit.hasProperty (number) && ! edit[removed];
+
+        if (! edit[removed])
             edits.appendChild (edit.createCopy(), nullptr);
+    }
 
     for (auto edit : edits)
         for (const auto& id : ofKeys)
-            if (hasNewSamples)
+            if (! hasSameSamples && edit.hasProperty (number))
                 edit.removeProperty (id, nullptr);
 
     return edits;

@@ -13,8 +13,8 @@ juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& ed
 /** A copy of the map with these edits, but for those of samples that it doesn't have. */
 juce::ValueTree apply (const juce::ValueTree& original, const juce::ValueTree& edits);
 
-/** A whole map that was saved with other samples doesn't say what was edited. Those that it lacks are new: then the keys are divided as the
-    original says. */
+/** A whole map that was saved with other audio doesn't say what was edited. Samples that it lacks are new, and where samples have come or gone the
+    keys are divided as the original says. */
 juce::ValueTree findInOtherVersion (const juce::ValueTree& original, const juce::ValueTree& saved);
 
 } // namespace orva::SampleEdits
