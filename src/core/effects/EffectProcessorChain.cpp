@@ -21,7 +21,7 @@ public:
         if (dynamic_cast<MasterEffectProcessor*> (processor) != nullptr)
         {
             swapWithNeighbour (effectChain.masterEffects, processor, delta);
-            swapWithNeighbour (effectChain.allEffects, processor, delta);
+            listAllEffects();
         }
     }
 
@@ -37,8 +37,6 @@ protected:
 
     void insertChild (std::unique_ptr<Processor> child, Processor* sibling) override
     {
-        effectChain.allEffects.push_back (static_cast<EffectProcessor*> (child.get()));
-
         if (auto* voiceEffect = dynamic_cast<VoiceEffectProcessor*> (child.get()))
         {
             voiceEffect->renderedOnSum = effectChain.voiceEffectsOnSum;
@@ -56,6 +54,7 @@ protected:
         }
 
         child.release();
+        listAllEffects();
     }
 
     std::unique_ptr<Processor> takeChild (Processor& child) override
@@ -91,6 +90,16 @@ protected:
     }
 
 private:
+    /** In the order in which they run and are saved. */
+    void listAllEffects()
+    {
+        effectChain.allEffects.clear();
+        const auto add = [this] (const auto& list) { for (auto& effect : list) effectChain.allEffects.push_back (effect.get()); };
+        add (effectChain.voiceEffects);
+        add (effectChain.monoEffects);
+        add (effectChain.masterEffects);
+    }
+
     template <class Effect>
     static void insertBefore (std::vector<std::unique_ptr<Effect>>& list, Effect* effect, const Processor* sibling)
     {
@@ -135,20 +144,7 @@ int EffectProcessorChain::getNumChildProcessors() const
 
 Processor* EffectProcessorChain::getChildProcessor (int index) const
 {
-    const auto numVoiceEffects = static_cast<int> (voiceEffects.size()), numMonoEffects = static_cast<int> (monoEffects.size());
-
-    if (! juce::isPositiveAndBelow (index, getNumChildProcessors()))
-        return nullptr;
-
-    if (index < numVoiceEffects)
-        return voiceEffects[static_cast<size_t> (index)].get();
-
-    index -= numVoiceEffects;
-
-    if (index < numMonoEffects)
-        return monoEffects[static_cast<size_t> (index)].get();
-
-    return masterEffects[static_cast<size_t> (index - numMonoEffects)].get();
+    return juce::isPositiveAndBelow (index, getNumChildProcessors()) ? allEffects[static_cast<size_t> (index)] : nullptr;
 }
 
 void EffectProcessorChain::prepareToPlay (double newSampleRate, int samplesPerBlock)

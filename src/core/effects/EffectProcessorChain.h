@@ -91,7 +91,7 @@ private:
     std::vector<std::unique_ptr<VoiceEffectProcessor>> voiceEffects;
     std::vector<std::unique_ptr<MonophonicEffectProcessor>> monoEffects;
     std::vector<std::unique_ptr<MasterEffectProcessor>> masterEffects;
-    std::vector<EffectProcessor*> allEffects;    // in order of addition
+    std::vector<EffectProcessor*> allEffects;
 
     bool voiceEffectsOnSum = false;
     bool wasBypassed = false;                         // the audio thread's: in the last block

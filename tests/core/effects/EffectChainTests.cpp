@@ -93,6 +93,29 @@ TEST_CASE ("Effects stand in the order in which they run")
     CHECK (owner.getOrder() == "VBA");
 }
 
+TEST_CASE ("Effects in a container run in the order in which they stand, also one that was added before another")
+{
+    struct Listed : TestVoiceEffect
+    {
+        Listed (MainController* controller, const juce::String& id, juce::String& order) : TestVoiceEffect (controller, id), calls (order) {}
+        void processSubBlock (juce::AudioBuffer<float>&, int, int) override     { calls << getId(); }
+        juce::String& calls;
+    };
+
+    HeadlessInstance instance;
+    EffectChainOwner owner (&instance);
+    owner.chain.setVoiceEffectsOnSum (true);
+    juce::String calls;
+    auto& second = owner.add<Listed> ("B", nullptr, std::ref (calls));
+    owner.add<Listed> ("A", &second, std::ref (calls));
+    owner.chain.prepareToPlay (48000.0, 256);
+
+    juce::AudioBuffer<float> audio (2, 256);
+    owner.chain.processSubBlock (audio, 0, 256);
+    CHECK (owner.getOrder() == "AB");
+    CHECK (calls == "AB");
+}
+
 TEST_CASE ("Voice effects work in short chunks and keep their voice while they ring out")
 {
     HeadlessInstance instance;
