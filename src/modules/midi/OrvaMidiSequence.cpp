@@ -217,6 +217,18 @@ void OrvaMidiSequence::setTimeSignature (const TimeSignature& newSignature)
 {
     const Writing writing (lock);
     timeSignature = newSignature;
+    wantedLoopStart = newSignature.loopStart;
+    wantedLoopEnd = newSignature.loopEnd;
+}
+
+void OrvaMidiSequence::setLoop (double position, bool isStart)
+{
+    const Writing writing (lock);
+    (isStart ? wantedLoopStart : wantedLoopEnd) = juce::jlimit (0.0, 1.0, position);
+
+    const auto shortest = timeSignature.numBars > 0.0 ? juce::jmin (1.0, 1.0 / (timeSignature.numBars * timeSignature.denominator)) : 0.0;
+    timeSignature.loopStart = juce::jmin (wantedLoopStart, 1.0 - shortest);
+    timeSignature.loopEnd = juce::jmax (wantedLoopEnd, timeSignature.loopStart + shortest);
 }
 
 double OrvaMidiSequence::getLength() const noexcept
@@ -259,8 +271,7 @@ int OrvaMidiSequence::getNumTracks() const
 
 void OrvaMidiSequence::setCurrentTrackIndex (int index)
 {
-    if (juce::isPositiveAndBelow (index, getNumTracks()))
-        currentTrackIndex = index;
+    currentTrackIndex = juce::isPositiveAndBelow (index, getNumTracks()) ? index : 0;
 }
 
 std::unique_ptr<OrvaMidiSequence::Track> OrvaMidiSequence::copyTrack (int index) const

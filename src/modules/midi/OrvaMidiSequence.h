@@ -71,6 +71,10 @@ public:
     TimeSignature getTimeSignature() const;
     void setTimeSignature (const TimeSignature&);
 
+    /** Moves the start or the end of the loop to a part of the length. An end that is too close to the start lies behind it until one of them
+        moves away: so two knobs make the same loop, whichever is set first. */
+    void setLoop (double position, bool isStart);
+
     double getLengthInTicks() const;
     double getLengthInQuarters() const              { return getLengthInTicks() / ticksPerQuarter; }
 
@@ -83,7 +87,7 @@ public:
     int getNumTracks() const;
     int getCurrentTrackIndex() const noexcept       { return currentTrackIndex; }
 
-    /** The track that is played, shown and edited. An index without a track changes nothing. */
+    /** The track that is played, shown and edited. An index without a track stands for the first one, whatever was chosen before. */
     void setCurrentTrackIndex (int);
 
     /** A copy; null when there is none. */
@@ -164,6 +168,7 @@ private:
     juce::CriticalSection writerLock;   // for those who change the list of tracks
     SpinReadWriteLock lock;             // guards these:
     TimeSignature timeSignature;
+    double wantedLoopStart = 0.0, wantedLoopEnd = 1.0;
     std::vector<std::unique_ptr<Track>> tracks;
 
     Relaxed<int> currentTrackIndex { 0 };
