@@ -130,4 +130,5 @@ TEST_CASE ("a map that is loaded before its samples are there plays as soon as t
 
     FrontendHandler::writeSampleFolderLink (samples);
     CHECK (waitUntil ([&] { return playNote (processor) > 0.01f; }));
+    CHECK (files.getSampleFault() == "");       // a window that opens now has nothing to tell
 }
