@@ -197,6 +197,7 @@ protected:
 
     /** More steps of `renderBlock`, for those that replace it. */
     void processEventBuffer (const OrvaEventBuffer& incoming, int numSamples);
+    virtual void renderSubBlock (int startSample, int numSamples);
     void renderActiveVoices (int startSample, int numSamples);
     void finishSubBlock (int startSample, int numSamples);
     virtual void updateOutputDisplay (int numSamples);
@@ -238,7 +239,6 @@ private:
     void renderBetweenEvents (int numSamples);
     bool mayVoicesRest() noexcept;
     void checkSamples (debuglog::Location, int startSample, int numSamples);
-    void renderSubBlock (int startSample, int numSamples);
 
     void startVoiceForSound (ModulatorSynthSound&, const OrvaEvent&);
     void releaseIfNotHeld (ModulatorSynthVoice&, float velocity);

@@ -208,6 +208,16 @@ void ModulatorSynthGroup::clearInternalBuffer()
         child->beginBlock();
 }
 
+/** A unison takes its detune and its spread from the start of each range, so these are short while they are modulated. */
+void ModulatorSynthGroup::renderSubBlock (int startSample, int numSamples)
+{
+    const auto isModulated = [this] (int chain) { return getOwnRecord (chain).getChain().hasActive(); };
+    const auto longest = isModulated (DetuneModulation) || isModulated (SpreadModulation) ? 64 : numSamples;
+
+    for (int i = 0; i < numSamples; i += longest)
+        ModulatorSynth::renderSubBlock (startSample + i, juce::jmin (longest, numSamples - i));
+}
+
 void ModulatorSynthGroup::prepareSubBlock (int startSample, int numSamples)
 {
     ModulatorSynth::prepareSubBlock (startSample, numSamples);

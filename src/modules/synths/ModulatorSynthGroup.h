@@ -79,6 +79,7 @@ private:
 
     void attributeChanged (int index) override;
     void clearInternalBuffer() override;
+    void renderSubBlock (int startSample, int numSamples) override;
     ModulatorSynthGroupVoice& getGroupVoice (int index) const noexcept;
 
     /** A child by its index from 1; null for all others. */

@@ -60,6 +60,37 @@ TEST_CASE ("a unison plays detuned voices between the sides")
     }
 }
 
+TEST_CASE ("a modulated detune moves evenly, however long the blocks are")
+{
+    GroupPlayer player (48000.0, 2048);
+    player.addChild<SineSynth>();
+    player.set ({ { ModulatorSynthGroup::UnisonoVoiceAmount, 2.0f }, { ModulatorSynthGroup::UnisonoDetune, 1.0f } });     // each on its side
+    addModule (dynamic_cast<Chain&> (*player.synth.getChildProcessor (ModulatorSynthGroup::DetuneModulation)), "LFO", "Sweep");
+    player.noteOn (93);
+    player.render (0.1);
+    const auto audio = player.render (0.5);
+
+    std::vector<double> periods;        // four at a time
+    auto lastStart = 0.0;
+
+    for (int i = 1, numStarts = 0; i < audio.getNumSamples(); ++i)
+    {
+        const auto before = audio.getSample (0, i - 1), after = audio.getSample (0, i);
+
+        if (before <= 0.0f && after > 0.0f && numStarts++ % 4 == 0)
+        {
+            const auto start = i - after / (after - before);
+            periods.push_back (start - std::exchange (lastStart, start));
+        }
+    }
+
+    const auto [shortest, longest] = std::minmax_element (periods.begin() + 1, periods.end());
+    CHECK (*longest / *shortest > 1.02);
+
+    for (size_t i = 2; i < periods.size(); ++i)
+        CHECK (std::abs (periods[i] / periods[i - 1] - 1.0) < 0.003);
+}
+
 TEST_CASE ("an FM pair has the sidebands of its index")
 {
     for (const auto rate : { 44100.0, 192000.0 })
