@@ -220,6 +220,7 @@ void ModulatorSynthGroup::renderSubBlock (int startSample, int numSamples)
 
 void ModulatorSynthGroup::prepareSubBlock (int startSample, int numSamples)
 {
+    width.startRange ({ forceMono ? 0.0f : 1.0f }, activeVoices, startSample, numSamples, getSampleRate());
     ModulatorSynth::prepareSubBlock (startSample, numSamples);
 
     for (const auto& child : children)

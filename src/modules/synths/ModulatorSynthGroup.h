@@ -4,6 +4,7 @@
 #include "core/modulation/ModulationChainBuffer.h"
 #include "core/synth/ModulatorSynth.h"
 #include "core/tree/ChainHandler.h"
+#include "modules/synths/SettingGlides.h"
 
 namespace orva
 {
@@ -94,6 +95,7 @@ private:
     Relaxed<bool> fmEnabled { false }, forceMono { false }, killSecondVoices { true };
     Relaxed<int> carrierIndex { -1 }, modulatorIndex { -1 }, numUnisonVoices { 1 };
     Relaxed<float> unisonDetune { 0.0f }, unisonSpread { 1.0f };
+    SettingGlides<1> width;         // of the children: none when they are forced to mono
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ModulatorSynthGroup)
 };
