@@ -1,8 +1,6 @@
 #include "scripting/objects/ScriptAudioFile.h"
 #include "base/data/FloatSanitizers.h"
 #include "core/controller/MainController.h"
-#include "core/controller/SampleManager.h"
-#include "core/pools/FrontendHandler.h"
 #include "core/pools/PoolCollection.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -86,9 +84,8 @@ ScriptAudioFile::RefCountedBuffer::Ptr ScriptAudioFile::read (const juce::String
         return next;
 
     auto* controller = getScriptProcessor()->getController();
-    auto& pool = controller->getSampleManager().getFileHandler().getPoolCollection().getPool<juce::AudioBuffer<float>>();
     const PoolHelpers::Reference name (controller, reference, FileHandlerBase::AudioFiles);
-    const auto file = pool.loadFromReference (name);
+    const auto file = PoolHelpers::getPoolsFor (*controller, name).getPool<juce::AudioBuffer<float>>().loadFromReference (name);
     const auto entry = file.getEntry();
     next->file = entry != nullptr ? entry->reference.getFile() : name.getFile();
 
