@@ -35,9 +35,9 @@ std::unique_ptr<ScriptedControlAudioParameter> ScriptedControlAudioParameter::cr
 
 ScriptedControlAudioParameter::ScriptedControlAudioParameter (JavascriptMidiProcessor& owner, const ScriptComponent& control)
     : AudioProcessorParameterWithID (juce::ParameterID (control.getName().toString(), 1), getHostName (control)),
-      module (&owner), script (owner), controlId (control.getName())
+      module (&owner), script (owner), controlId (control.getName()), type (findType (control)), firstRange (getRangeOf (control)),
+      isMeta (control.getPropertyByIndex (PropertyIndex::isMetaParameter) || (type == Type::button && toDouble (getProperty (control, "radioGroup")) != 0.0))
 {
-    describe (control);
     knownPosition = getDefaultValue();
 }
 
@@ -46,7 +46,7 @@ bool ScriptedControlAudioParameter::isFor (const ScriptComponent& control) const
     return controlId == control.getName() && &control.getContent() == script.getScriptingContent();
 }
 
-void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
+ScriptedControlAudioParameter::Type ScriptedControlAudioParameter::findType (const ScriptComponent& control)
 {
     static constexpr std::pair<const char*, Type> types[] =
     {
@@ -55,42 +55,26 @@ void ScriptedControlAudioParameter::describe (const ScriptComponent& control)
 
     for (auto& [name, t] : types)
         if (control.getObjectName().toString() == name)
-            type = t;
+            return t;
 
+    return Type::other;
+}
+
+ScriptedControlAudioParameter::Range ScriptedControlAudioParameter::getRangeOf (const ScriptComponent& control) const
+{
     const auto travel = control.getTravel();
-
+    Range range;                // whose constructors want one that goes upwards
     range.start = static_cast<float> (travel.start);
     range.end = static_cast<float> (travel.end);
-    range.interval = static_cast<float> (travel.interval);
+    range.interval = static_cast<float> (type == Type::panel ? juce::jmax (0.001, travel.interval) : travel.interval);
     range.skew = static_cast<float> (travel.skew);
-    isMeta = control.getPropertyByIndex (PropertyIndex::isMetaParameter);
+    return range;
+}
 
-    switch (type)
-    {
-        case Type::slider:
-        {
-            const auto& slider = dynamic_cast<const ScriptingApi::ScriptSlider&> (control);
-            suffix = slider.getSuffix().trim();     // hosts put a blank before it
-            textFactor = slider.getMode() == SliderMode::NormalizedPercentage ? 100.0f : 1.0f;
-            isNoteLength = slider.getMode() == SliderMode::TempoSync;
-            break;
-        }
-
-        case Type::button:
-            isMeta = isMeta || toDouble (getProperty (control, "radioGroup")) != 0.0;
-            break;
-
-        case Type::comboBox:
-            items = dynamic_cast<const ScriptingApi::ScriptComboBox&> (control).getItemList();
-            break;
-
-        case Type::panel:
-            range.interval = juce::jmax (0.001f, range.interval);
-            break;
-
-        case Type::other:
-            break;
-    }
+ScriptedControlAudioParameter::Range ScriptedControlAudioParameter::getRange() const
+{
+    const auto control = findControl();
+    return control == nullptr || isDiscrete() || keepsFirstRange ? firstRange : getRangeOf (*control);
 }
 
 //==============================================================================
@@ -100,16 +84,24 @@ int ScriptedControlAudioParameter::getControlIndex() const
     return content != nullptr ? content->getComponents().indexOf (controlId) : -1;
 }
 
-float ScriptedControlAudioParameter::normalise (float value) const
+/** Null while the script is compiled. */
+ScriptComponent::Ptr ScriptedControlAudioParameter::findControl() const
 {
-    return isRangeEmpty() ? 0.0f : range.convertTo0to1 (juce::jlimit (range.start, range.end, value));
+    const auto index = getControlIndex();
+    return index >= 0 ? script.getScriptingContent()->getComponent (index) : nullptr;
 }
+
+using Range = juce::NormalisableRange<float>;
+
+static bool isEmpty (const Range& range)                        { return range.start >= range.end; }
+static float toPosition (const Range& range, float value)       { return isEmpty (range) ? 0.0f : range.convertTo0to1 (juce::jlimit (range.start, range.end, value)); }
+static float toValue (const Range& range, float position)       { return isEmpty (range) ? range.start : range.snapToLegalValue (range.convertFrom0to1 (position)); }
 
 /** Where the control stands. */
 float ScriptedControlAudioParameter::getPosition() const
 {
     const auto index = getControlIndex();
-    return index >= 0 ? normalise (script.getControlValue (index)) : 0.0f;
+    return index >= 0 ? toPosition (getRange(), script.getControlValue (index)) : 0.0f;
 }
 
 /** Which of the returningValues the host may be setting on this thread. */
@@ -117,7 +109,8 @@ static size_t findWay()      { return juce::MessageManager::existsAndIsCurrentTh
 
 float ScriptedControlAudioParameter::getValue() const
 {
-    const auto position = hasHostValue ? normalise (hostValue) : getPosition();
+    const auto range = getRange();
+    const auto position = hasHostValue ? toPosition (range, toValue (range, hostPosition)) : getPosition();
 
     // JUCE's wrapper keeps a value to itself that equals this one, but whatever comes back has to be seen.
     return returningValues[findWay()].isLastExpected() ? std::nextafter (position, position < 0.5f ? 1.0f : 0.0f) : position;
@@ -126,21 +119,22 @@ float ScriptedControlAudioParameter::getValue() const
 float ScriptedControlAudioParameter::getDefaultValue() const
 {
     const auto index = getControlIndex();
-    return index >= 0 ? normalise (script.getControlDefaultValue (index)) : 0.0f;
+    return index >= 0 ? toPosition (getRange(), script.getControlDefaultValue (index)) : 0.0f;
 }
 
 void ScriptedControlAudioParameter::setValue (float newValue)
 {
     using Origin = ReturningValues::Origin;
 
+    const auto range = getRange();
+
     // JUCE's wrapper sets what it is being told.
-    if (module == nullptr || isRangeEmpty() || tellingThread == juce::Thread::getCurrentThreadId())
+    if (module == nullptr || isEmpty (range) || tellingThread == juce::Thread::getCurrentThreadId())
         return;
 
     auto& returning = returningValues[findWay()];
     const auto position = juce::jlimit (0.0f, 1.0f, newValue);
-    const auto value = range.snapToLegalValue (range.convertFrom0to1 (position));
-    const auto isThere = [&] { return isSamePosition (position, getPosition()) || isSamePosition (normalise (value), getPosition()); };
+    const auto isThere = [&, snapped = toPosition (range, toValue (range, position))] { return isSamePosition (position, getPosition()) || isSamePosition (snapped, getPosition()); };
     const auto origin = module->getMainController()->getKillStateHandler().isAudioRunning() ? returning.findOrigin (position) : Origin::host;
 
     // While older values come back, the host may want them. The last one shows that it has that.
@@ -165,12 +159,15 @@ void ScriptedControlAudioParameter::setValue (float newValue)
     if (origin == Origin::host)
         isUntold = false;
 
-    hostValue = value;
+    hostPosition = position;
     doubt = origin == Origin::unclear ? &returning : nullptr;
     hasHostValue = true;
 
     if (mayApplyNow())
+    {
         applyHostValue();
+        wasApplied = false;     // that is for blocks
+    }
 }
 
 bool ScriptedControlAudioParameter::mayApplyNow() const
@@ -190,10 +187,26 @@ void ScriptedControlAudioParameter::applyHostValue()
     if (index < 0 || ! script.isReadyForAudio() || ! hasHostValue.exchange (false))
         return;
 
+    apply (index);
+}
+
+void ScriptedControlAudioParameter::apply (int index)
+{
     applyingThread = juce::Thread::getCurrentThreadId();
-    script.setControlValue (index, hostValue.load());
+    appliedValue = toValue (getRange(), hostPosition);
+    script.setControlValue (index, appliedValue.load());
     script.sendChangeMessage();
     applyingThread = nullptr;
+    wasApplied = true;
+}
+
+void ScriptedControlAudioParameter::applyAgain()
+{
+    if (! wasApplied.exchange (false) || hasHostValue)
+        return;
+
+    if (const auto index = getControlIndex(); index >= 0 && script.getControlValue (index) == appliedValue && toValue (getRange(), hostPosition) != appliedValue)
+        apply (index);
 }
 
 void ScriptedControlAudioParameter::sendToHost()
@@ -229,12 +242,39 @@ void ScriptedControlAudioParameter::beginBlock (bool countsAsTime)
 }
 
 //==============================================================================
+/** Of sliders. */
+SliderMode ScriptedControlAudioParameter::getMode() const
+{
+    const auto control = findControl();
+    const auto* slider = dynamic_cast<const ScriptingApi::ScriptSlider*> (control.get());
+    return slider != nullptr ? slider->getMode() : SliderMode::Linear;
+}
+
+/** Shares of 1 are written as percentages. */
+static float getTextFactor (SliderMode mode)        { return mode == SliderMode::NormalizedPercentage ? 100.0f : 1.0f; }
+
+juce::String ScriptedControlAudioParameter::getLabel() const
+{
+    const auto control = findControl();
+    const auto* slider = dynamic_cast<const ScriptingApi::ScriptSlider*> (control.get());
+    return slider != nullptr ? slider->getSuffix().trim() : juce::String();      // hosts put a blank before it
+}
+
+juce::StringArray ScriptedControlAudioParameter::getItems() const
+{
+    const auto control = findControl();
+    const auto* menu = dynamic_cast<const ScriptingApi::ScriptComboBox*> (control.get());
+    return menu != nullptr ? menu->getItemList() : juce::StringArray();
+}
+
 int ScriptedControlAudioParameter::getNumSteps() const
 {
+    const auto range = getRange();
+
     switch (type)
     {
         case Type::button:      return 2;
-        case Type::comboBox:    return items.size();
+        case Type::comboBox:    return juce::roundToInt (range.end);
         case Type::slider:
         case Type::panel:       return range.interval > 0.0f ? static_cast<int> (juce::jmax (0.0f, range.end - range.start) / range.interval) : AudioProcessorParameterWithID::getNumSteps();
         case Type::other:       break;
@@ -245,15 +285,16 @@ int ScriptedControlAudioParameter::getNumSteps() const
 
 juce::String ScriptedControlAudioParameter::getText (float normalisedValue, int) const
 {
-    const auto position = juce::jlimit (0.0f, 1.0f, normalisedValue);
-    const auto value = isRangeEmpty() ? range.start : range.snapToLegalValue (range.convertFrom0to1 (position));     // which the control gets
+    const auto range = getRange();
+    const auto position = juce::jlimit (0.0f, 1.0f, normalisedValue), value = toValue (range, position);     // which the control gets
+    const auto mode = getMode();
 
     switch (type)
     {
-        case Type::slider:      return isNoteLength ? juce::String (TempoSyncTable::getEntry (juce::roundToInt (value)).name)
-                                                    : juce::String (value * textFactor, juce::jmax (1, countDecimals (range.interval * textFactor)));
+        case Type::slider:      return mode == SliderMode::TempoSync ? juce::String (TempoSyncTable::getEntry (juce::roundToInt (value)).name)
+                                                                     : juce::String (value * getTextFactor (mode), juce::jmax (1, countDecimals (range.interval * getTextFactor (mode))));
         case Type::button:      return position > 0.5f ? "On" : "Off";
-        case Type::comboBox:    return items[juce::roundToInt (value) - 1];
+        case Type::comboBox:    return getItems()[juce::roundToInt (value) - 1];
         case Type::panel:       return range.interval < 1.0f ? juce::String (value, 2) : juce::String (juce::roundToInt (value));
         case Type::other:       break;
     }
@@ -269,12 +310,15 @@ float ScriptedControlAudioParameter::getValueForText (const juce::String& text) 
     if ((type == Type::slider || type == Type::panel) && ! hasTypedNumber (text))
         return getValue();
 
+    const auto range = getRange();
+    const auto mode = getMode();
+
     switch (type)
     {
         case Type::panel:
-        case Type::slider:      return normalise (isNoteLength ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : static_cast<float> (readTypedNumber (text)) / textFactor);
+        case Type::slider:      return toPosition (range, mode == SliderMode::TempoSync ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : static_cast<float> (readTypedNumber (text)) / getTextFactor (mode));
         case Type::button:      return text == "On" ? 1.0f : 0.0f;
-        case Type::comboBox:    return items.contains (text) ? normalise (static_cast<float> (items.indexOf (text) + 1)) : getValue();
+        case Type::comboBox:    return getItems().contains (text) ? toPosition (range, static_cast<float> (getItems().indexOf (text) + 1)) : getValue();
         case Type::other:       break;
     }
 

@@ -304,9 +304,8 @@ TEST_CASE ("a property of a control that is changed and changed back leaves no t
         if (difference.isEmpty() && track.window != nullptr)
         {
             twin.showWindow (true);
-            pumpMessages (20);
             const auto takePicture = [] (Track& t) { return t.window->createComponentSnapshot (t.window->getLocalBounds()); };
-            difference = describeDifference (takePicture (track), takePicture (twin));
+            waitUntil ([&] { return (difference = describeDifference (takePicture (track), takePicture (twin))).isEmpty(); }, 1000);
             twin.showWindow (false);
         }
 

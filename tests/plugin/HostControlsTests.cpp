@@ -346,4 +346,68 @@ TEST_CASE ("a host that records automation hears when the user holds a control")
         parameter->removeListener (&host);
 }
 
+TEST_CASE ("automation goes over the range that a switch gives a knob, also when the same block moves the switch")
+{
+    const auto create = []
+    {
+        return std::make_unique<ScriptedPlugin> (R"(
+            const var time = Content.addKnob ("Time", 0, 0);
+            time.set ("mode", "Time");
+            time.setRange (0, 2000, 1);
+            time.setMidPoint (-1);
+            const var sync = Content.addButton ("Sync", 0, 0);
+
+            for (c in [time, sync])
+                c.set ("isPluginParameter", true);
+
+            inline function onSync (control, value)
+            {
+                time.set ("mode", value ? "TempoSync" : "Time");
+                time.setRange (0, value ? 18 : 2000, 1);
+            }
+
+            sync.setControlCallback (onSync);)");
+    };
+
+    const auto plugin = create();
+    auto &time = plugin->get (0), &sync = plugin->get (1);
+    juce::AudioBuffer<float> audio (4, 512);
+    juce::MidiBuffer midi;
+    plugin->processor->prepareToPlay (48000.0, 512);
+    const auto play = [&] { plugin->processor->processBlock (audio, midi); };
+    const auto automate = [&] (float timePosition, float syncPosition) { std::thread ([&] { time.setValue (timePosition); sync.setValue (syncPosition); play(); }).join(); };
+    play();
+
+    automate (0.5f, 0.0f);
+    CHECK (plugin->module.getAttribute (0) == 1000.0f);
+    CHECK (time.getText (0.5f, 99) + " " + time.getLabel() == "1000.0 ms");
+
+    automate (0.25f, 0.0f);
+    automate (0.5f, 1.0f);
+    CHECK (plugin->module.getAttribute (0) == 9.0f);
+    CHECK (time.getText (0.5f, 99) + time.getLabel() == "1/8T");
+    CHECK (time.getValue() == 0.5f);
+
+    // A project that was saved before hosts heard of new ranges
+    juce::MemoryBlock state;
+    plugin->processor->getStateInformation (state);
+    auto older = juce::ValueTree::readFromData (state.getData(), state.getSize());
+    older.removeProperty ("HostRanges", nullptr);
+    juce::MemoryOutputStream output;
+    older.writeToStream (output);
+
+    for (const auto isSavedAgain : { false, true })
+    {
+        CAPTURE (isSavedAgain);
+        const auto opened = create();
+        opened->processor->setStateInformation (output.getData(), static_cast<int> (output.getDataSize()));
+        opened->get (0).setValue (12.0f / 2000.0f);
+        CHECK (opened->module.getAttribute (0) == 12.0f);
+
+        opened->processor->getStateInformation (state);
+        output.reset();
+        output.write (state.getData(), state.getSize());
+    }
+}
+
 } // namespace orva::test

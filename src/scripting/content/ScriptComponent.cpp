@@ -6,6 +6,7 @@
 #include "core/macros/MacroManager.h"
 #include "scripting/content/Content.h"
 #include "scripting/graphics/ApiHelpers.h"
+#include "scripting/processors/ProcessorWithScriptingContent.h"
 
 namespace orva::ScriptingApi
 {
@@ -200,8 +201,13 @@ void ScriptComponent::sendPropertyChange (int index)
     for (auto& follower : links.get()->followers)
         follower->sendPropertyChange (index);       // it may show that of this control
 
-    if (index == PropertyIndex::min || index == PropertyIndex::max)
-        getController()->getMacroManager().getMidiControlAutomationHandler().sendPooledChangeMessage();     // tables show the range
+    if (index != PropertyIndex::min && index != PropertyIndex::max)
+        return;
+
+    getController()->getMacroManager().getMidiControlAutomationHandler().sendPooledChangeMessage();     // tables show the range
+
+    if (auto* owner = content->getOwner())
+        owner->tellHost (*this);        // the value stands somewhere else
 }
 
 void ScriptComponent::sendUpdate()
