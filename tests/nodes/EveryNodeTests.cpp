@@ -752,7 +752,10 @@ namespace
             const juce::String program = "struct Event { int a = 0; int b = 0; int c = 0; int d = 0; }; float level = 0.5f; void handleEvent (Event& e) { level = e.a % 256 == 3 ? (float)(e.a / 16777216) / 127.0f : level; }"
                                          "float last = 0.0f; float gain = 1.0f; void setGain (double g) { gain = (float)g; } float processSample (float x) { last = last * 0.9f + x; return last * gain * level; }";
 
-            for (const auto& [id, text] : { std::pair { "File", hasFile ? file.getFullPathName() : juce::String() }, { "Code", path == "core.jit" ? program : "input * 0.5" } })
+            if (path == "core.midi" || path == "core.timer")
+                REQUIRE (graph.instance.compile ("inline function reshape(x) { return 0.2 + 0.5 * x; }") == "");
+
+            for (const auto& [id, text] : { std::pair { "Callback", juce::String ("reshape") }, { "File", hasFile ? file.getFullPathName() : juce::String() }, { "Code", path == "core.jit" ? program : "input * 0.5" } })
                 if (node.getValueTree().getChildWithName (PropertyIds::Properties).getChildWithProperty (PropertyIds::ID, id).isValid())
                     node.setNodeProperty (id, text);
 
