@@ -290,7 +290,7 @@ OlacMonolithInfo::Ptr SampleMap::findOrLoadMonolith()
     const auto folder = getFileHandler().getSubDirectory (FileHandlerBase::Samples);
     const auto projectFolder = controller.getSampleManager().getFileHandler().getSubDirectory (FileHandlerBase::Samples);
 
-    if (! projectFolder.isDirectory())
+    if (! folder.isDirectory() && ! projectFolder.isDirectory())
     {
         controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The sample directory does not exist");
         return {};
