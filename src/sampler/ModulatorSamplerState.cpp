@@ -56,8 +56,8 @@ juce::ValueTree ModulatorSampler::withMapOf (const juce::ValueTree& state, const
 }
 
 /** Gives the microphones of one state what another one says of them. Their names count, since they may have other places there; without names, their
-    numbers do. */
-static void copyMics (const juce::ValueTree& source, const juce::ValueTree& target)
+    numbers do. One that played to an output which isn't there plays on to its own. */
+static void copyMics (const juce::ValueTree& source, const juce::ValueTree& target, int numOutputs)
 {
     static const juce::Identifier name ("suffix");
     const auto sourceMics = source.getChildWithName ("channels"), mics = target.getChildWithName ("channels");
@@ -76,7 +76,7 @@ static void copyMics (const juce::ValueTree& source, const juce::ValueTree& targ
 
         for (const juce::String id : { "Channel", "Send" })
             for (int side = 0; side < 2; ++side)
-                if (const auto* channel = connections.getPropertyPointer (id + juce::String (2 * place + side)))
+                if (const auto* channel = connections.getPropertyPointer (id + juce::String (2 * place + side)); channel != nullptr && static_cast<int> (*channel) < numOutputs)
                     matrix.setProperty (id + juce::String (2 * i + side), *channel, nullptr);
     }
 }
@@ -117,7 +117,7 @@ void ModulatorSampler::addMapTo (juce::ValueTree& tree) const
             if (const auto missing = pendingMap.getMissing(); missing.state.isValid() && missing.numEdits == sampleMap->getNumEdits())
             {
                 const auto other = missing.state.createCopy();
-                copyMics (tree, other);     // the user may have switched them since
+                copyMics (tree, other, RoutableProcessor::maxChannels);     // the user may have switched them since
                 return addOtherMapTo (tree, other);
             }
 
@@ -241,7 +241,7 @@ void ModulatorSampler::restoreMics (const juce::ValueTree& state)
         const auto start = ModulatorSynth::getStartFor ({});
         matrix = useStaticMatrix && start.isValid() ? start.getChildWithName ("RoutingMatrix").createCopy() : getMatrix().exportAsValueTree();
         mics = exportMics();
-        copyMics (state, { "Present", {}, { mics, matrix } });
+        copyMics (state, { "Present", {}, { mics, matrix } }, start.isValid() ? getMatrix().getNumDestinationChannels() : RoutableProcessor::maxChannels);
     }
     else
     {

@@ -26,7 +26,7 @@ namespace
         const var maps = [MAPS];
         const var mics = [MICS];
 
-        for (id in ["Samples", "Room Volume", "Looper"])
+        for (id in ["Layers", "Samples", "Room Volume", "Looper"])
             Engine.addModuleStateToUserPreset (id);
 
         const var fades = Synth.getTableProcessor ("Samples");
@@ -168,7 +168,14 @@ namespace
         auto& root = instance.setRoot (std::make_unique<ModulatorSynthChain> (&instance, "Root", 64));
         addModule (root, "AudioLooper", "Looper").setAttribute (ModulatorSynth::Gain, 0.1f, juce::dontSendNotification);
 
-        auto& sampler = dynamic_cast<ModulatorSampler&> (addModule (root, "StreamingSampler", "Samples"));
+        // Each microphone has channels of its own up to here.
+        auto& layers = dynamic_cast<ModulatorSynthChain&> (addModule (root, "SynthChain", "Layers"));
+        layers.getMatrix().setNumSourceChannels (2 * version.mics.size(), juce::sendNotification);
+
+        for (int channel = 2; channel < 2 * version.mics.size(); ++channel)
+            layers.getMatrix().addConnection (channel, channel % 2);
+
+        auto& sampler = dynamic_cast<ModulatorSampler&> (addModule (layers, "StreamingSampler", "Samples"));
         sampler.setAttribute (ModulatorSampler::CrossfadeGroups, 1.0f, juce::dontSendNotification);
         addModule (dynamic_cast<Chain&> (*sampler.getChildProcessor (ModulatorSampler::CrossFadeModulation)), "MidiController", "Wheel").setAttribute (2, 1.0f, juce::dontSendNotification);
 
@@ -228,6 +235,17 @@ namespace
             auto map = sampler().getSampleMap().getData();
             const LockHelpers::SafeLock lock (plugin.get(), LockHelpers::Type::SampleLock);
             function (map, map.getChildWithProperty ("HiKey", key));
+        }
+
+        /** Where a microphone plays to is as it was saved, and so is the number of steps. */
+        void takeOutputsAndSteps (const Instance& saved) const
+        {
+            for (int i = 0; i < version.mics.size(); ++i)
+                if (const auto place = saved.version.mics.indexOf (version.mics[i]); place >= 0)
+                    for (int side = 0; side < 2; ++side)
+                        sampler().getMatrix().addConnection (2 * i + side, saved.sampler().getMatrix().getConnection (2 * place + side));
+
+            steps().fromBase64 (saved.steps().toBase64());
         }
 
         void openIn (const Instance& other, Format format) const
@@ -379,7 +397,7 @@ static void exchange (const Version& from, const Version& to, Format format, juc
 
     CAPTURE (chosen);
     saved.openIn (loaded, format);
-    expected.steps().fromBase64 (saved.steps().toBase64());     // also their number
+    expected.takeOutputsAndSteps (saved);
     const auto lines = loaded.describe();
 
     for (int i = 0; const auto& line : expected.describe())
