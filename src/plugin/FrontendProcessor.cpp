@@ -176,11 +176,11 @@ void FrontendProcessor::processBlock (juce::AudioBuffer<float>& audio, juce::Mid
 }
 
 /** Hosts switch between this and processBlock while notes sound. So the output fades, and the notes end unheard. Pedals and wheels
-    go on moving. */
+    go on moving, and a phrase that somebody has started goes on playing. */
 void FrontendProcessor::processBlockBypassed (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)
 {
     if (! std::exchange (isBypassedByHost, true))
-        allNotesOff();
+        getBlockRenderer().getIncomingEvents().requestRestart();
 
     midiWithoutNotes.clear();
 

@@ -171,7 +171,9 @@ void IncomingEvents::collect (juce::MidiBuffer& midi, int numSamples, int numRen
     if (wasStopped)
         removeNoteOns (waiting);
 
-    if (const auto isRequested = allNotesOffRequested.exchange (false); isRequested || wasStopped)
+    const auto startsAnew = restartRequested.exchange (false) || wasStopped;
+
+    if (const auto isRequested = allNotesOffRequested.exchange (false); isRequested || startsAnew)
     {
         controller.getKeyboardState().releaseAllKeys();
         startWith ({ OrvaEvent (OrvaEvent::Type::AllNotesOff, 0, isRequested ? 0 : restart) });

@@ -46,7 +46,10 @@ public:
     /** The host has stopped the audio for a while. The next block starts with an all-notes-off, too. */
     void audioWasStopped() noexcept             { hasMissedBlocks = true; }
 
-    /** That one ends what notes have started, and nothing else. */
+    /** The same for a host that goes on asking for blocks, but lets nobody hear them. */
+    void requestRestart() noexcept              { restartRequested = true; }
+
+    /** These end what notes have started, and nothing else. */
     static bool isRestart (const OrvaEvent& e) noexcept     { return e.isAllNotesOff() && e.getVelocity() == restart; }
 
     /** Another number than before means that events have arrived. */
@@ -64,7 +67,7 @@ private:
     void liftPedals();
 
     MainController& controller;
-    std::atomic<bool> allNotesOffRequested { false }, wheelsAtRestRequested { false }, hasMissedBlocks { false };
+    std::atomic<bool> allNotesOffRequested { false }, restartRequested { false }, wheelsAtRestRequested { false }, hasMissedBlocks { false };
     std::atomic<unsigned> count { 0 };
 
     OrvaEventBuffer next, waiting;      // for the samples that are rendered now, and for those behind them
