@@ -88,6 +88,19 @@ TEST_CASE ("MIDI overlays: a loop is added, recorded, emptied and restored")
     const auto y = 32 + (127 - 60) * 60 / 128;
     CHECK ((picture.getPixelAt (100, y) == picture.getPixelAt (100, y + 20)) == false);
 
+    // A loop of other length: whoever shows its notes hears of it.
+    struct Viewer : MidiPlayerBaseType
+    {
+        using MidiPlayerBaseType::MidiPlayerBaseType;
+        void sequenceLoaded (OrvaMidiSequence::Ptr s) override      { numBars = s->getTimeSignature().numBars; }
+        void sequencesCleared() override                            {}
+        double numBars = 0.0;
+    };
+
+    Viewer viewer (f.player);
+    dynamic_cast<juce::ComboBox&> (*looper.getChildComponent (0)).setSelectedId (4, juce::sendNotificationSync);
+    CHECK (waitUntil ([&] { return viewer.numBars == 4.0; }));
+
     f.window.click (looper, { 200.0f, 10.0f });     // "Clear"
     CHECK (countNotes (*f.player) == 0);
     f.window.click (looper, { 270.0f, 10.0f });     // "Undo"

@@ -32,8 +32,13 @@ MidiLooper::MidiLooper (MidiPlayer& p) : MidiPlayerBaseType (&p)
 
     lengthSelector.onChange = [this]
     {
-        if (const auto sequence = getPlayer() != nullptr ? getPlayer()->getCurrentSequence() : nullptr)
+        auto* player = getPlayer();
+
+        if (const auto sequence = player != nullptr ? player->getCurrentSequence() : nullptr)
+        {
             applyLength (*sequence);
+            player->sendSequenceUpdateMessage();
+        }
     };
 
     addButton.onClick = [this] { addLoop(); };
