@@ -111,8 +111,9 @@ juce::var Content::convertStoredControlValue (const juce::var& stored)
         return result.size() > 0 ? result[0] : juce::var();
     }
 
-    const auto number = static_cast<float> (static_cast<double> (stored));
-    return static_cast<double> (std::isfinite (number) ? number : 0.0f);
+    // As hosts know it, but for whole numbers: panels keep colours and steps in them.
+    const double number = stored, rounded = static_cast<float> (number);
+    return ! std::isfinite (rounded) ? 0.0 : number == std::trunc (number) ? number : rounded;
 }
 
 //==============================================================================
@@ -299,7 +300,7 @@ void Content::runCallback (int index)
     else
     {
         // The module's attributes may be others: those of a synthesiser, or of a graph
-        currentOwner->setControlValue (index, static_cast<float> (toDouble (value)));
+        currentOwner->setControlValue (index, convertStoredControlValue (value));
         currentOwner->asProcessor()->sendChangeMessage();
     }
 }

@@ -103,6 +103,27 @@ TEST_CASE ("Restoring values: controls without one return to their default, macr
     CHECK (instance.script.getAttribute (0) == 0.7f);
 }
 
+TEST_CASE ("Restoring values: a colour, or steps that are kept as bits, come back whole, also by undo")
+{
+    ScriptInstance instance;
+    REQUIRE (instance.compile ("const var panel = Content.addPanel ('Panel', 0, 0); panel.set ('saveInPreset', true); var heard = 0;"
+                               "inline function hear (component, value) { heard = value; } panel.setControlCallback (hear);") == "");
+
+    constexpr auto colour = 0xff123457;
+    auto& panel = *contentOf (instance).getComponent (0);
+    panel.setValue (static_cast<juce::int64> (colour));
+    const auto state = contentOf (instance).exportAsValueTree();
+    panel.setValue (0);
+
+    instance.script.restoreContent (state);
+    CHECK (static_cast<juce::int64> (instance.get ("heard")) == colour);
+
+    REQUIRE (instance.script.getScriptEngine()->execute ("panel.setValueWithUndo (0xff123457, 0xff123458, 'Step');", false, "test").wasOk());
+    CHECK (static_cast<juce::int64> (instance.get ("heard")) == colour + 1);
+    CHECK (instance.getControlUndoManager().undo());
+    CHECK (static_cast<juce::int64> (instance.get ("heard")) == colour);
+}
+
 TEST_CASE ("Restoring values: an item that a menu doesn't have any more is the one of the start")
 {
     ScriptInstance instance;
