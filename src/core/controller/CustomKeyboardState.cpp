@@ -137,6 +137,9 @@ void CustomKeyboardState::show (const juce::MidiMessage& message)
 {
     processNextMidiEvent (message);
 
+    if (message.isAllSoundOff())
+        allNotesOff (message.getChannel());
+
     if (message.isChannelPressure() || message.isPitchWheel() || message.isControllerOfType (74) || message.isControllerOfType (1))
         expressionListeners.call ([&] (ExpressionListener& l) { l.handleExpressionMessage (message); });
 }
