@@ -175,8 +175,8 @@ void PoolTable::playAudio (const juce::AudioBuffer<float>& audio, double sampleR
 {
     auto& renderer = getMainController()->getBlockRenderer();
 
-    if (sampleRate > 0.0 && renderer.getSampleRate() > 0.0)
-        renderer.getPreviewPlayer().play (audio, sampleRate / renderer.getSampleRate());
+    if (sampleRate > 0.0 && renderer.getHostSampleRate() > 0.0)
+        renderer.getPreviewPlayer().play (audio, sampleRate / renderer.getHostSampleRate());
 }
 
 void PoolTable::stopPlaying()

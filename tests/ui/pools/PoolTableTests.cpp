@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/SampleManager.h"
 #include "core/pools/FrontendHandler.h"
@@ -120,6 +121,7 @@ TEST_CASE ("Pool table: an audio file is heard at its own pitch as long as its p
 
     juce::AudioBuffer<float> audio (2, 480);
     juce::MidiBuffer midi;
+    f.instance.getBlockRenderer().setMinimumSampleRate (96000.0);
     f.instance.prepareForPlayback (48000.0, audio.getNumSamples());
 
     const auto playHalfASecond = [&]
