@@ -128,9 +128,14 @@ void MacroControlBroadcaster::loadMacroValuesFromValueTree (const juce::ValueTre
 
 void MacroControlBroadcaster::loadMacro (MacroControlData& macro, const juce::ValueTree& tree)
 {
-    macro.setMacroName (tree["name"].toString());
+    auto& manager = ownerChain.getMainController()->getMacroManager();
+
+    // The interface names those that it offers. That of an older version may have had fewer.
+    if (! manager.isMacroEnabledOnFrontend())
+        macro.setMacroName (tree["name"].toString());
+
     macro.currentValue = loadValue (tree);
-    ownerChain.getMainController()->getMacroManager().setMidiController (macro.macroIndex, tree.getProperty ("midi_cc", -1));
+    manager.setMidiController (macro.macroIndex, tree.getProperty ("midi_cc", -1));
 
     ParameterList::Data connections;
     std::set<std::pair<const Processor*, int>> targets;     // two connections of one would only repeat each other
