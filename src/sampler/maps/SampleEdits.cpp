@@ -1,6 +1,7 @@
 #include "sampler/maps/SampleEdits.h"
 
 #include <map>
+#include <unordered_map>
 #include "sampler/sounds/SampleProperties.h"
 
 namespace orva::SampleEdits
@@ -69,7 +70,7 @@ namespace
 
     private:
         const juce::ValueTree map;
-        std::map<juce::String, std::vector<int>> indexes;
+        std::unordered_map<juce::String, std::vector<int>> indexes;
     };
 }
 
@@ -97,15 +98,20 @@ juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& ed
     for (int i = 0; i < edited.getNumChildren(); ++i)
     {
         const auto sample = edited.getChild (i), present = original.getChild (before.find (sample, after.getNumber (i)));
-        auto edit = present.isValid() ? makeEdit (sample, number, after.getNumber (i)) : makeEdit (sample, place, i);
-        const auto numProperties = edit.getNumProperties();
+        juce::NamedValueSet changes;
 
         for (int p = 0; p < sample.getNumProperties(); ++p)
             if (const auto id = sample.getPropertyName (p); ! isAmong (ofAudio, id) && sample[id] != getValue (present, id))
-                edit.setProperty (id, sample[id], nullptr);
+                changes.set (id, sample[id]);
 
-        if (edit.getNumProperties() > numProperties || ! present.isValid())
-            edits.appendChild (edit, nullptr);
+        if (changes.isEmpty() && present.isValid())
+            continue;
+
+        auto edit = present.isValid() ? makeEdit (sample, number, after.getNumber (i)) : makeEdit (sample, place, i);
+        edits.appendChild (edit, nullptr);
+
+        for (const auto& [id, value] : changes)
+            edit.setProperty (id, value, nullptr);
     }
 
     return edits;
