@@ -51,13 +51,20 @@ void AudioSampleBufferComponentBase::setShowFileName (bool shouldShowName)
 }
 
 //==============================================================================
+/** Those that people may bring along. */
+struct AudioFormats : juce::AudioFormatManager
+{
+    AudioFormats()
+    {
+        registerBasicFormats();
+        registerFormat (new olac::OrvaLosslessAudioFormat(), false);
+    }
+};
+
 /** One on a drive that doesn't answer is taken, too: it is loaded as soon as it does. */
 static bool isAudioFile (const juce::File& file)
 {
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    formats.registerFormat (new olac::OrvaLosslessAudioFormat(), false);
-    return formats.findFormatForFileExtension (file.getFileExtension()) != nullptr && askDisk ([file] { return file.existsAsFile(); }).value_or (true);
+    return AudioFormats().findFormatForFileExtension (file.getFileExtension()) != nullptr && askDisk ([file] { return file.existsAsFile(); }).value_or (true);
 }
 
 /** Files of the user's own folder are found again on another computer. */
@@ -106,9 +113,10 @@ void AudioSampleBufferComponentBase::mouseDown (const juce::MouseEvent& e)
     if (! e.mods.isPopupMenu() || mainController == nullptr)
         return;
 
+    const auto patterns = AudioFormats().getWildcardForAllFormats();
     const UserPrompt::FileQuestion question { .title = "Load File",
                                               .start = FrontendHandler::getAdditionalAudioFilesDirectory(),
-                                              .patterns = "*.wav;*.aif;*.aiff;*.WAV;*.AIFF;*.olac;*.flac;*.OLAC;*.FLAC" };
+                                              .patterns = patterns + ";" + patterns.toUpperCase() };
 
     mainController->getUserPrompt().askFile (question, [self = juce::Component::SafePointer (this)] (const juce::File& file)
     {
