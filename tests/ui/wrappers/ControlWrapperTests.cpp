@@ -168,6 +168,9 @@ TEST_CASE ("A knob in the interface of a script synthesiser turns that knob, and
     f.root.loadMacrosFromValueTree (saved);
     f.root.setMacroControl (2, 0.0f, juce::sendNotification);
     CHECK (getValue() == 0.0);
+    dynamic_cast<ScriptingApi::ScriptSlider&> (*script.getScriptingContent()->getComponentWithName ("Gain")).setRange (0.0, 8.0, 1.0);
+    f.root.setMacroControl (2, 127.0f, juce::sendNotification);
+    CHECK (getValue() == 8.0);
     CHECK (synth.getAttribute (ModulatorSynth::Gain) == volume);
 }
 
