@@ -156,6 +156,22 @@ TEST_CASE ("a knob that an older preset doesn't know stands where its macro is, 
     CHECK (newer.get ("New") == 0.5f);
 }
 
+TEST_CASE ("what a callback lets a knob turn begins as the knob says, and opens so")
+{
+    const juce::String script = "const var knob = Content.addKnob ('Knob', 0, 0); knob.set ('processorId', 'First'); knob.set ('parameterId', 'Gain'); knob.set ('defaultValue', 0.25);"
+                                "const var choice = Content.addButton ('Choice', 0, 0); inline function choose (component, value) { knob.set ('processorId', 'Second'); } choice.setControlCallback (choose);";
+    Player player (script), other (script);
+
+    for (const auto isOpened : { false, true })
+    {
+        if (isOpened)
+            player.openWhatIsSavedBy (other, true);
+
+        for (const auto* id : { "First", "Second" })
+            CHECK (player.find (id).getAttribute (ModulatorSynth::Gain) == 0.25f);
+    }
+}
+
 TEST_CASE ("a phrase of the user's own comes back, though a menu loads those of the instrument")
 {
     const auto create = [] (const juce::String& start)

@@ -246,10 +246,13 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
     }
 
     // Callbacks may have let earlier controls turn something else. What these have turned by mistake goes back, and whoever else turns it does so again.
+    // But at the start it stays: songs were made with that.
     auto mistakes = std::exchange (targets, {});
     std::erase_if (mistakes, [] (auto& target) { const Target present (*target.control); return target.isSame (present) && target.range == present.range; });
 
-    for (auto target = mistakes.rbegin(); target != mistakes.rend(); ++target)
+    const auto areUndone = which == Controls::saved;
+
+    for (auto target = mistakes.rbegin(); areUndone && target != mistakes.rend(); ++target)
         target->putBack();
 
     // Only now each control has the range and the items that belong to the values.
@@ -272,7 +275,7 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
         if (isUnknown)
             restoreValue (*component, start[*component]);
 
-        const auto hasToTurn = std::any_of (mistakes.begin(), mistakes.end(), [&] (auto& target) { return target.control == component || (target.isAny() && target.isSame (Target (*component))); });
+        const auto hasToTurn = std::any_of (mistakes.begin(), mistakes.end(), [&] (auto& target) { return target.control == component || (areUndone && target.isAny() && target.isSame (Target (*component))); });
 
         if (component->limitValueToRange() || isUnknown || wasSetByOther || hasToTurn)
             run (i, *component);
