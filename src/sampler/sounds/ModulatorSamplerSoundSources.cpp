@@ -46,9 +46,10 @@ void ModulatorSamplerSound::releaseSources()
 
 juce::String ModulatorSamplerSound::findUnreadableFile() const
 {
-    for (const auto& source : sources)
-        if (! purged && ! source.purged && (source.isMissing || source.sound->hasFailedToLoad()))
-            return source.sound->getFileName();
+    for (int i = 0; i < getNumMicPositions() && ! purged; ++i)
+        if (const auto& source = sources[(size_t) i]; ! source.purged)
+            if (const auto sound = holdStreamingSound (i); sound != nullptr && (source.isMissing || sound->hasFailedToLoad()))     // none while it is replaced
+                return sound->getFileName();
 
     return {};
 }

@@ -339,6 +339,30 @@ TEST_CASE ("a file that changes while the sampler loads is heard as it is now")
     CHECK (waitUntil ([&] { return (int) sound->getPropertyValue ("SampleEnd") == 5000; }));
 }
 
+TEST_CASE ("missing samples are looked for while a file is being replaced")
+{
+    Fixture f;
+    const auto sound = f.load ({});
+    std::atomic<bool> isLoading { true };
+
+    std::thread loader ([&]
+    {
+        for (int i = 0; i < 500; ++i)
+        {
+            f.folder.addWave ("a.wav", makeRamp (1000 + i, 0.25f));
+            sound->checkFilesExist();
+        }
+
+        isLoading = false;
+    });
+
+    while (isLoading)
+        sound->findUnreadableFile();
+
+    loader.join();
+    CHECK (sound->findUnreadableFile() == "");
+}
+
 TEST_CASE ("offline: a sample that a script has cut is cut before the next block")
 {
     Fixture f;
