@@ -37,7 +37,11 @@ StatementResult BlockStatement::performLocked (Scope& scope, juce::var* returned
     for (auto& statement : locks)
     {
         auto& lock = statement->findLock();
-        statement->isReadLock ? lock.enterRead() : lock.enterWrite();
+
+        // Two threads that each want what the other one holds would wait for ever
+        while (! (statement->isReadLock ? lock.tryEnterRead() : lock.tryEnterWrite()))
+            scope.run.checkTime (statement->location);
+
         locksOfBlock.taken.push_back ({ &lock, statement->isReadLock });
     }
 
