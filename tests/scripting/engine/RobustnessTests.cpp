@@ -83,6 +83,12 @@ TEST_SUITE ("Scripts that go wrong")
             CHECK (script.run (code).isNotEmpty());
     }
 
+    TEST_CASE ("An endless loop doesn't take all memory")
+    {
+        ScriptFixture script;
+        CHECK (script.run ("var a = []; a[1 << 24] = 1; while (true) a.push (1);").contains ("The array is too long"));
+    }
+
     TEST_CASE ("Shutdown stops a running script at once")
     {
         ScriptFixture script;

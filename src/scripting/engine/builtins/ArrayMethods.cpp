@@ -64,7 +64,13 @@ namespace
         for (int i = 0; i < a.numArguments; ++i)
             array.add (a.arguments[i]);
 
-        return array.size();
+        const auto size = array.size();
+
+        // A loop that never ends would take all memory before its time is up
+        if (size > maxArrayLength)
+            throw juce::String ("The array is too long");
+
+        return size;
     }
 
     juce::var insert (Args a)

@@ -6,6 +6,7 @@
 #include "scripting/engine/nodes/Literals.h"
 #include "scripting/engine/nodes/References.h"
 #include "scripting/engine/root/RootObject.h"
+#include "scripting/engine/run/DeepValues.h"
 #include "scripting/engine/run/ObjectKind.h"
 
 namespace orva::script
@@ -156,12 +157,10 @@ void ArraySubscript::assign (Scope& scope, const juce::var& value)
 
     if (isArray (target))
     {
-        constexpr int maxLength = 1 << 24;
-
         SharedArray array (target);
         const auto i = getIndex (scope);
 
-        if (i > maxLength)
+        if (i > maxArrayLength)
             location.throwError ("Array index is too large");
 
         if (i < 0 || array.replace (i, value))

@@ -29,6 +29,7 @@ auto atPlace (const CodeLocation& location, Function&& function)
 juce::var cloneDeeply (const juce::var&);
 
 constexpr size_t maxTextBytes = 64 << 20;
+constexpr int maxArrayLength = 1 << 24;
 
 /** Throws a juce::String before a text is made that no script can mean: one that is joined with itself again and again would take all
     memory before anybody looks at the clock. */
