@@ -16,6 +16,7 @@ StatementPtr ExpressionTreeBuilder::parseIf()
     auto condition = parseExpression();
     match (closeParen);
     auto trueBranch = parseStatement();
+    matchIf (semicolon);        // some statements, such as `break`, leave theirs
     auto falseBranch = matchIf (else_) ? parseStatement() : makeEmptyStatement();
     return std::make_unique<IfStatement> (place, std::move (condition), std::move (trueBranch), std::move (falseBranch));
 }
@@ -192,17 +193,11 @@ std::unique_ptr<CaseStatement> ExpressionTreeBuilder::parseCaseStatement()
 
     match (colon);
 
-    if (currentType == openBrace)
-    {
-        clause->body = parseBracedBlock();
-    }
-    else if (! isEnd())
-    {
-        clause->body = make<BlockStatement>();
+    if (! isEnd())
+        clause->body = currentType == openBrace ? parseBracedBlock() : make<BlockStatement>();
 
-        while (! isEnd())
-            parseStatementInto (*clause->body);
-    }
+    while (! isEnd())
+        parseStatementInto (*clause->body);
 
     return clause;
 }
