@@ -320,6 +320,12 @@ for (i = 0; i < 3; i++)
 // Names that are built in
 reg Server = 0;                                                             // told
 
+// Names that are given twice
+inline function rise (x) { return x + 1; }
+inline function rise (x) { return x + 2; }                                  // told
+var rise = 5;                                                               // told
+inline function readRise() { local rise = 6; return rise; }
+
 // Variables, which may hold something else later
 var changing = room;
 changing.setAtribute (0, 0.5);                                              // told

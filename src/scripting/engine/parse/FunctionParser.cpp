@@ -155,6 +155,9 @@ StatementPtr ExpressionTreeBuilder::parseInlineFunction()
     if (function == nullptr)
         place.throwError ("The inline function '" + name + "' has to stand above all callbacks");
 
+    if (ScriptComplaint::isListening() && function->body.get() != nullptr)
+        root.reportOnce (place, "There is another '" + name + "' above, which does nothing now", true);
+
     function->comment = std::exchange (lastComment, {});
     auto body = std::make_unique<FunctionBody>();
 
