@@ -1,6 +1,7 @@
 #include "scripting/api/Console.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
+#include "scripting/engine/run/DeepValues.h"
 #include "scripting/engine/run/ObjectKind.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -59,7 +60,7 @@ void Console::assertTrue (const juce::var& condition)
 
 void Console::assertEqual (const juce::var& first, const juce::var& second)
 {
-    if (first != second)
+    if (! script::isEqual (first, second))
         reportObjectError ([] { return "Assertion failure: values are unequal"; });
 }
 
