@@ -184,7 +184,8 @@ TEST_CASE ("a phrase of the user's own comes back, though a menu loads those of 
         addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400); const var player = Synth.getMidiPlayer ('Phrase');"
                                                 "const var menu = Content.addKnob ('Menu', 0, 0); menu.set ('max', 9);"
                                                 "inline function choose (control, value) { player.setFile ('', true, true); player.create (4, 4, 1 + value); player.setSequence (1); }"
-                                                "menu.setControlCallback (choose);" + start);
+                                                "menu.setControlCallback (choose); const var number = Content.addKnob ('Number', 0, 0); number.set ('min', 1);"
+                                                "number.set ('processorId', 'Phrase'); number.set ('parameterId', 'CurrentSequence');" + start);
         return createPlugin (root);
     };
     const auto* asNow = "Engine.addModuleStateToUserPreset ('Phrase');";

@@ -143,8 +143,8 @@ int ScriptedMidiPlayer::getNumTracks() const            { const auto sequence = 
 
 void ScriptedMidiPlayer::setAttribute (MidiPlayer::AttributeIndex attribute, double value)
 {
-    if (auto* p = getPlayer(); p != nullptr && ! ApiHelpers::isOpeningStateOf (*p))
-        p->setAttribute (attribute, static_cast<float> (value), juce::sendNotification);
+    if (auto* p = getPlayer())
+        ApiHelpers::setModuleValue (*p, attribute, static_cast<float> (value));
 }
 
 void ScriptedMidiPlayer::setPlaybackPosition (double position)  { setAttribute (MidiPlayer::CurrentPosition, juce::jlimit (0.0, 1.0, position)); }
