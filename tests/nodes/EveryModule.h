@@ -119,6 +119,9 @@ private:
     std::array<std::array<float, 3>, 2> lastSamples {};
 };
 
+/** JUCE's begins with nearly the same number for all small seeds. */
+inline juce::Random createRandom (int seed)     { return juce::Random (seed * 6364136223846793005ll); }
+
 juce::MidiBuffer getChord (bool isOn);
 
 /** Notes that overlap, and controllers between them. */

@@ -91,7 +91,7 @@ TEST_CASE ("Every module: sounds as new after it was prepared again, at another 
 
         // A host tells other settings right before the first note.
         std::vector<std::pair<Control, float>> settings;
-        juce::Random random (seed + 3);
+        auto random = createRandom (seed + 3);
 
         for (const auto& control : place.type->controls)
             if (control.low != control.high && ! juce::StringArray { "DefaultValue", "MacroValue" }.contains (control.name))     // these stand for a wheel
@@ -109,7 +109,7 @@ TEST_CASE ("Every module: sounds as new after it was prepared again, at another 
             player->instance.prepareForPlayback (player->rate, 1024);
 
             // Silence is no sound to glide from. Modulators go on in it, and so does what takes every nth sample.
-            if (seed == 2 && place.chain == "FX" && juce::String (place.type->id) != "Degrade")
+            if (seed == 2 && place.chain == "FX" && place.type->keeps (steadiness))
                 player->play (0.01);
         }
 

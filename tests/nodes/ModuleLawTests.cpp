@@ -76,20 +76,34 @@ namespace
                 player->instance.prepareForPlayback (player->rate, 1024);
     }
 
-    /** What both play once they have come to rest. An LFO and the like glide into their first note from wherever they were. */
-    float compareAtRest (Player& a, Player& b, int seed)
+    /** Presets may bring another value for a controller that nobody has moved. */
+    void moveControllers (Player& a, Player& b)
     {
-        auto controllers = endAllSound();
+        juce::MidiBuffer controllers;
         controllers.addEvent (juce::MidiMessage::pitchWheel (1, 8192), 0);
         controllers.addEvent (juce::MidiMessage::controllerEvent (1, 1, 64), 0);
         playBoth (a, b, 0.1, controllers);
-        playBoth (a, b, 0.3, getChord (true));
-        playBoth (a, b, 0.5, getChord (false));
-        playBoth (a, b, 5.0, endAllSound());
+    }
+
+    /** What both play once they have come to rest. An LFO glides into its first note from wherever it was, and one that it moves into the second. */
+    float compareAtRest (Player& a, Player& b, int seed)
+    {
+        playBoth (a, b, 0.1, endAllSound());
+
+        for (const auto rest : { 0.5, 5.0 })
+        {
+            playBoth (a, b, 0.3, getChord (true));
+            playBoth (a, b, 0.5, getChord (false));
+            playBoth (a, b, rest, endAllSound());
+        }
+
         bringInStep (a, b);
 
+        const auto held = getDifference (a.play (0.8, getChord (true)), b.play (0.8, getChord (true)));
+        playBoth (a, b, 0.1, getChord (false));
+
         const auto song = makeSong (a.rate, seed);
-        return getDifference (a.play (1.3, song), b.play (1.3, song));
+        return juce::jmax (held, getDifference (a.play (1.3, song), b.play (1.3, song)));
     }
 
     /** Voices and samples are made anew on another thread. */
@@ -103,7 +117,7 @@ TEST_CASE ("Every module: opens as it was saved, whatever it has played before")
 {
     forEachModule (all, 4, [] (Player& saved, const Place& place, int seed)
     {
-        juce::Random random (seed);
+        auto random = createRandom (seed);
 
         // The same modules in its chains, and other values. One of four is a new instance.
         Player opened (place, (seed + 2) % 4);
@@ -130,8 +144,16 @@ TEST_CASE ("Every module: opens as it was saved, whatever it has played before")
 
         CHECK (compareAttributes (saved, opened) == "");
 
-        if (place.type->keeps (opening))
-            CHECK (compareAtRest (saved, opened, seed + 1) < place.type->afterRest);
+        if (! place.type->keeps (opening))
+            return;
+
+        moveControllers (saved, opened);
+        CHECK (compareAtRest (saved, opened, seed + 1) < place.type->afterRest);
+
+        // What is chosen once more changes nothing, wherever the wheels are.
+        opened.module->restoreState (opened.module->exportState (true));
+        waitFor (opened, saved);
+        CHECK (compareAtRest (saved, opened, seed + 2) < place.type->afterRest);
     });
 }
 
@@ -146,7 +168,7 @@ TEST_CASE ("Every module: a control that is turned there and back leaves no trac
 
             for (auto* player : { &turned, &twin })
             {
-                juce::Random random (seed);
+                auto random = createRandom (seed);
                 player->drawAnew (random);
             }
 
