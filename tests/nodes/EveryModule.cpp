@@ -312,6 +312,9 @@ void Player::setUp()
     if (auto* file = dynamic_cast<AudioSampleProcessor*> (module))
         file->setLoadedFile (juce::String (place.type->id) == "Convolution" ? getRoom() : getAudioFile (isSynth() ? 100.0f : 1.0f).getFullPathName());
 
+    if (juce::String (place.type->id) == "Convolution")
+        module->setAttribute (indexOfAttribute (*module, "Predelay"), 20.0f, juce::dontSendNotification);
+
     if (juce::String (place.type->id) == "AudioLooper")
         module->setAttribute (indexOfAttribute (*module, "LoopEnabled"), 1.0f, juce::dontSendNotification);
 

@@ -299,10 +299,13 @@ void ConvolutionEffect::processStereo (juce::AudioBuffer<float>& buffer, int sta
     for (int c = 0; c < 2; ++c)
         juce::FloatVectorOperations::copy (wet[c], dry[c], numSamples);
 
-    const auto wasSounding = std::exchange (isWetSounding, convolution.process (wet, 2, numSamples));
+    // What has left the room is still on its way through the predelay.
+    constexpr auto longestPredelay = 0.1;
+    const auto numLeft = convolution.process (wet, 2, numSamples) ? static_cast<int> (longestPredelay * getSampleRate()) : juce::jmax (0, numWetSamplesLeft - numSamples);
+    const auto wasSounding = std::exchange (numWetSamplesLeft, numLeft) > 0;
     drySmoother.apply (dry, numSamples, getDryLevel());
 
-    if (! isWetSounding)
+    if (numLeft == 0)
     {
         if (wasSounding)
             clearPredelay();

@@ -88,7 +88,7 @@ private:
     juce::AudioBuffer<float> wetBuffer { 2, 0 };
     GainSmoother drySmoother, wetSmoother;
     std::array<DelayLine<4096, juce::DummyCriticalSection>, 2> predelayLines;
-    bool isWetSounding = false;
+    int numWetSamplesLeft = 0;
 
     std::unique_ptr<LoadingThread> loadingThread;   // ends before all that it uses
 };

@@ -193,8 +193,10 @@ std::optional<float> MPEModulator::findNewValue (const OrvaEvent& event) noexcep
         return {};
 
     const auto channel = static_cast<size_t> (event.getChannel() - 1);
-    lastValues[static_cast<size_t> (told->first)][channel] = told->second;
     fingers.set (channel, fingers[channel] && ! event.isNoteOff());
+
+    if (told->first != Lift)        // which is over at once
+        lastValues[static_cast<size_t> (told->first)][channel] = told->second;
 
     if (gesture == Lift)
         return told->first != Lift ? std::nullopt : std::optional (isMonophonic() ? 1.0f : told->second);
