@@ -95,6 +95,25 @@ TEST_CASE ("The notes of a synthesiser whose whole gain chain is switched off en
     }
 }
 
+TEST_CASE ("The notes of a synthesiser end without a click when they share an envelope from now on, or no longer")
+{
+    for (const auto isShared : { 0.0f, 1.0f })
+    {
+        SynthPlayer<SineSynth> player;
+        auto& envelope = addModule (*player.synth.getGainChain(), "AHDSR", "Envelope");
+        envelope.setAttribute (AhdsrEnvelope::Monophonic, isShared, juce::dontSendNotification);
+
+        for (const int note : { 30, 33 })
+            player.noteOn (note);
+
+        player.render (0.517);
+        envelope.setAttribute (AhdsrEnvelope::Monophonic, 1.0f - isShared, juce::dontSendNotification);
+        CAPTURE (isShared);
+        CHECK (player.render (0.2).sharpestBend < 0.01f);
+        CHECK (player.synth.countActiveVoices() == 0);
+    }
+}
+
 TEST_CASE ("Knobs of synthesisers are turned during a chord without a click")
 {
     const auto check = [] (auto& player, int attribute, std::initializer_list<float> values)

@@ -190,6 +190,11 @@ void ModulatorChain::refreshActiveModulators() noexcept
             (envelope->isMonophonic() ? lists.monoEnvelopes : lists.polyEnvelopes).insert (envelope);
     }
 
+    // What has begun without them ends now, and not with a click.
+    for (auto* m : active.monoEnvelopes)
+        if (! monoBefore.contains (m))
+            m->fadeIn();
+
     getMainController()->wakeVoices();
 
     const auto isSame = [] (const auto& a, const auto& b) { return std::equal (a.begin(), a.end(), b.begin(), b.end()); };

@@ -46,6 +46,9 @@ public:
     /** The next values have the full intensity, or none if it is bypassed. */
     void skipFade();
 
+    /** The next values have none of it yet. */
+    void fadeIn() noexcept                            { bypassRamp.jumpTo (0.0f); }
+
     /** The next values have the full intensity. True when it is another one than before. */
     bool takeIntensity() noexcept;
 
