@@ -166,6 +166,14 @@ void SlotFX::passChannelsOn()
     hosted->getMatrix().setTargetProcessor (getMatrix().getTargetProcessor());
 }
 
+/** An effect is called after its slot, since the old one may make another of that kind. What the instrument's maker has furnished is known by its
+    name. */
+void SlotFX::renameEffect (const SlotFX& oldPlace)
+{
+    if (const auto id = hosted->getId(); ! origin.isValid() && id.startsWith (oldPlace.getId() + "_"))
+        hosted->setId (getId() + id.substring (oldPlace.getId().length()), juce::dontSendNotification);
+}
+
 void SlotFX::swapEffects (EffectSlot& otherSlot)
 {
     auto* other = dynamic_cast<SlotFX*> (&otherSlot);
@@ -188,6 +196,9 @@ void SlotFX::swapEffects (EffectSlot& otherSlot)
         adoptEffect();
         other->adoptEffect();
     }
+
+    renameEffect (*other);
+    other->renameEffect (*this);
 
     for (auto* slot : { this, other })
     {

@@ -98,6 +98,7 @@ private:
     void host (std::unique_ptr<MasterEffectProcessor>);
     void prepareFor (MasterEffectProcessor&, const SlotFX& newPlace) const;
     void adoptEffect();
+    void renameEffect (const SlotFX& oldPlace);
     void passChannelsOn();
     void removeLeavingEffect();
 
