@@ -59,7 +59,7 @@ namespace
     /** What a control turns by itself, and where that stands. */
     struct Target
     {
-        explicit Target (ScriptComponent& c) : control (&c), macro (c.getMacroIndex())
+        explicit Target (ScriptComponent& c) : control (&c), macro (getMacros() != nullptr ? c.getMacroIndex() : -1)
         {
             if (macro >= 0)
             {
