@@ -17,6 +17,10 @@ CodeHandler::~CodeHandler()
 
 void CodeHandler::writeToConsole (const juce::String& text, int warningLevel, const Processor* source)
 {
+    // Nobody reads the oldest lines when a loop without end prints millions of them
+    if (ConsoleMessage oldest; ++numWaiting > maxLines && messages.pop (oldest))
+        --numWaiting;
+
     messages.push ({ warningLevel, source != nullptr ? source->getId() : juce::String(), text });
     triggerAsyncUpdate();
 }
@@ -32,6 +36,7 @@ void CodeHandler::handleAsyncUpdate()
         clearConsole();
 
     juce::String lines, errors;
+    int numTaken = 0;
 
     messages.callForEveryElement ([&] (const ConsoleMessage& m)
     {
@@ -41,8 +46,12 @@ void CodeHandler::handleAsyncUpdate()
         if (m.warningLevel == Error)
             errors << line;
 
-        return QueueDrain::Continue;
+        --numWaiting;
+        return ++numTaken < maxLines ? QueueDrain::Continue : QueueDrain::Stop;
     });
+
+    if (! messages.isEmpty())
+        triggerAsyncUpdate();
 
     if (errors.isNotEmpty())
         juce::Logger::writeToLog (errors.trimEnd());

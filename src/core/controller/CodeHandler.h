@@ -58,6 +58,7 @@ private:
     void handleAsyncUpdate() override;
 
     MultiProducerQueue<ConsoleMessage> messages;
+    std::atomic<int> numWaiting { 0 };
     std::atomic<bool> clearRequested { false };
     const std::unique_ptr<juce::CodeDocument> consoleDocument;
 };
