@@ -5,6 +5,7 @@
 #include "core/effects/EffectSlot.h"
 #include "core/macros/MacroManager.h"
 #include "core/presets/UserPresetHandler.h"
+#include "modules/effects/CurveEq.h"
 #include "modules/midi/MidiPlayer.h"
 #include "modules/modulators/LfoModulator.h"
 #include "scripting/content/Content.h"
@@ -13,6 +14,7 @@
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
+#include "ui/panels/filters/FilterDragOverlay.h"
 #include "ui/widgets/TableEditor.h"
 
 namespace orva::test
@@ -208,6 +210,33 @@ TEST_CASE ("a phrase of the user's own comes back, though a menu loads those of 
 
         target.openWhatIsSavedBy (older, asProject);        // which knows nothing of phrases
         CHECK (getLength (target) == 3.0);
+    }
+}
+
+TEST_CASE ("a band that was moved in an equaliser's panel comes back, though a knob turns it as well")
+{
+    const juce::String script = "const var eq = Synth.addEffect ('CurveEq', 'Eq', 0); Engine.addModuleStateToUserPreset ('Eq');"
+                                "const var knob = Content.addKnob ('Boost', 0, 0); knob.setRange (-24, 24, 0.1);"
+                                "knob.set ('processorId', 'Eq'); knob.set ('parameterId', 'Gain');";
+
+    for (const auto asProject : { false, true })
+    {
+        CAPTURE (asProject);
+        Player source (script), target (script);
+        auto& eq = dynamic_cast<CurveEq&> (source.find ("Eq"));
+
+        {
+            FilterDragOverlay panel (eq);
+            panel.setSize (424, 224);
+            OffscreenWindow screen (panel);
+            screen.click (panel, { 200.0f, 62.0f });
+            CHECK (eq.getAttribute (CurveEq::Gain) == doctest::Approx (12.0));
+            CHECK (source.get ("Boost") == doctest::Approx (12.0));
+            screen.drag (panel, { 200.0f, 62.0f }, { 200.0f, 162.0f });
+        }
+
+        target.openWhatIsSavedBy (source, asProject);
+        CHECK (target.find ("Eq").getAttribute (CurveEq::Gain) == doctest::Approx (-12.0));
     }
 }
 

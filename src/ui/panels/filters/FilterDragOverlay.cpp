@@ -2,6 +2,7 @@
 
 #include "base/text/EmbeddedFonts.h"
 #include "core/controller/MainController.h"
+#include "core/tree/ConnectedControls.h"
 #include "ui/widgets/MenuOptions.h"
 
 namespace orva
@@ -115,10 +116,21 @@ int FilterDragOverlay::findBand (juce::Point<float> position) const
     return noBand;
 }
 
+/** Those of the interface that turn the first band, which is the one that they can name: they are saved, too. */
+static void tellKnobs (CurveEq& eq)
+{
+    if (eq.getNumFilterBands() > 0)
+        for (int parameter = 0; parameter < CurveEq::BandOffset; ++parameter)
+            ConnectedControls::follow (eq, parameter);
+}
+
 void FilterDragOverlay::setParameter (int band, CurveEq::BandParameter parameter, float value)
 {
     if (auto* eq = getEq(); eq != nullptr && juce::isPositiveAndBelow (band, eq->getNumFilterBands()))
+    {
         eq->setAttribute (band * CurveEq::BandOffset + parameter, value, juce::sendNotification);
+        tellKnobs (*eq);
+    }
 }
 
 //==============================================================================
@@ -148,6 +160,7 @@ void FilterDragOverlay::mouseDown (const juce::MouseEvent& e)
     {
         const auto [frequency, gain] = getSettingAt (e.position);
         eq->addFilterBand (frequency, gain);
+        tellKnobs (*eq);
         selectedBand = eq->getNumFilterBands() - 1;
         grabOffset = {};
     }
@@ -272,6 +285,7 @@ void FilterDragOverlay::performMenuItem (int item, int band)
     else if (item == DeleteBand)
     {
         eq->removeFilterBand (band);
+        tellKnobs (*eq);
     }
     else if (item == EnableBand)
     {
