@@ -125,6 +125,8 @@ private:
     bool isOnAudioThread() const noexcept;
     juce::int64 getCurrentTimestamp() const noexcept;
     void addEvent (OrvaEvent, juce::int64 timestamp);
+    void registerNoteOn (OrvaEvent&);
+    juce::uint16 takeNoteToEnd (int channel, int noteNumber);
     void endNote (int eventId, juce::int64 timestamp, NoteEnd);
     bool canFade (int eventId, int milliseconds) const;
 

@@ -17,6 +17,8 @@ static constexpr auto onlyInMidiProcessors = "Only valid in MidiProcessors";
 static bool isDataByte (int value) noexcept     { return juce::isPositiveAndBelow (value, 128); }
 static bool isChannel (int channel) noexcept    { return channel >= 1 && channel <= 16; }
 
+static juce::uint16 toKey (int channel, int noteNumber) noexcept    { return static_cast<juce::uint16> (channel * 128 + noteNumber); }
+
 static OrvaEvent createNoteOff (const OrvaEvent& noteOn, int eventId, int velocity) noexcept
 {
     OrvaEvent event (OrvaEvent::Type::NoteOff, noteOn.getNoteNumber(), velocity, noteOn.getChannel());
@@ -88,7 +90,7 @@ int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int tim
     event.setStartOffset (static_cast<juce::uint16> (startOffset));
     event.setTransposeAmount (transposeAmount);
     event.setArtificial();
-    getScriptProcessor()->getController()->getEventIdTable().registerArtificialNoteOn (event);
+    registerNoteOn (event);
     addEvent (event, timestamp + getCurrentTimestamp());
     return event.getEventId();
 }
@@ -108,8 +110,20 @@ void Synth::addNoteOff (int channel, int noteNumber, int timestamp)
         return;
 
     const OrvaEvent note (OrvaEvent::Type::NoteOn, noteNumber, 0, channel);
-    const auto id = getScriptProcessor()->getController()->getEventIdTable().getLastNoteOfScripts (channel, noteNumber);
-    addEvent (createNoteOff (note, id, 127), juce::jmax (1, timestamp) + getCurrentTimestamp());
+    addEvent (createNoteOff (note, takeNoteToEnd (channel, noteNumber), 127), juce::jmax (1, timestamp) + getCurrentTimestamp());
+}
+
+void Synth::registerNoteOn (OrvaEvent& noteOn)
+{
+    getScriptProcessor()->getController()->getEventIdTable().registerArtificialNoteOn (noteOn);
+    parentMidiProcessor->getPlayedNotes().add (toKey (noteOn.getChannel(), noteOn.getNoteNumber()), noteOn.getEventId());
+}
+
+/** Chords may share a key: each end is that of another note, and of none that others have played since. */
+juce::uint16 Synth::takeNoteToEnd (int channel, int noteNumber)
+{
+    const auto own = parentMidiProcessor->getPlayedNotes().takeLast (toKey (channel, noteNumber));
+    return own != 0 ? own : getScriptProcessor()->getController()->getEventIdTable().getLastNoteOfScripts (channel, noteNumber);
 }
 
 void Synth::noteOffByEventId (int eventId)
@@ -130,6 +144,7 @@ void Synth::endNote (int eventId, juce::int64 timestamp, NoteEnd end)
     if (noteOn.isEmpty())
         return reportObjectError ([=] { return "NoteOn with ID" + juce::String (eventId) + " wasn't found"; });
 
+    parentMidiProcessor->getPlayedNotes().forget (static_cast<juce::uint16> (eventId));
     auto* synth = parentMidiProcessor->getOwnerSynth();
 
     if (synth == nullptr)
@@ -222,7 +237,6 @@ int Synth::addMessageFromHolder (const juce::var& messageHolder)
            && check (! holder->getEvent().isEmpty(), "Event is empty")))
         return 0;
 
-    auto& table = getScriptProcessor()->getController()->getEventIdTable();
     auto event = holder->getEvent();
     const auto storedId = event.getEventId();
     event.setArtificial();
@@ -230,13 +244,13 @@ int Synth::addMessageFromHolder (const juce::var& messageHolder)
 
     if (event.isNoteOn())
     {
-        table.registerArtificialNoteOn (event);
+        registerNoteOn (event);
         parentMidiProcessor->getMadeNotes().add (storedId, event.getEventId());
     }
     else if (event.isNoteOff())
     {
         if (storedId == 0)
-            event.setEventId (table.getLastNoteOfScripts (event.getChannel(), event.getNoteNumber()));
+            event.setEventId (takeNoteToEnd (event.getChannel(), event.getNoteNumber()));
         else if (const auto madeId = parentMidiProcessor->getMadeNotes().take (storedId))
             event.setEventId (madeId);
     }

@@ -32,6 +32,9 @@ public:
 
     MadeNotes& getMadeNotes() noexcept                      { return madeNotes; }
 
+    /** Notes that the script has played and not ended yet, by their keys. */
+    MadeNotes& getPlayedNotes() noexcept                    { return playedNotes; }
+
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
     void restoreOwnState (const juce::ValueTree&) override;
@@ -49,7 +52,7 @@ protected:
     OrvaEvent* currentEvent = nullptr;
 
 private:
-    MadeNotes madeNotes;
+    MadeNotes madeNotes, playedNotes;
 };
 
 } // namespace orva
