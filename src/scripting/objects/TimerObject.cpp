@@ -1,4 +1,5 @@
 #include "scripting/objects/TimerObject.h"
+#include "base/notices/LockfreeAsyncUpdater.h"
 #include "base/threads/RepeatedTask.h"
 #include "base/variables/SharedProperties.h"
 #include "core/controller/MainController.h"
@@ -13,14 +14,35 @@ static const juce::Identifier callbackId ("callback");
 
 /** The scripting thread may drop the timer object during a tick. So this touches the object in tasks of that thread only, and dies on
     the message thread. */
-class TimerObject::InternalTimer : public juce::Timer
+class TimerObject::InternalTimer : private juce::Timer,
+                                   private LockfreeAsyncUpdater
 {
 public:
     InternalTimer (TimerObject& o, ScriptTaskTarget* s) : object (&o), script (s) {}
 
+    /** Any thread; 0 stops it. Timers share a lock, for which the audio thread doesn't wait. */
+    void setInterval (int milliseconds)
+    {
+        interval = milliseconds;
+
+        if (script != nullptr && script->getTaskProcessor()->getMainController()->getKillStateHandler().isOnAudioThread())
+            triggerAsyncUpdate();
+        else
+            handleAsyncUpdate();
+    }
+
+private:
+    void handleAsyncUpdate() override
+    {
+        if (const int milliseconds = interval; milliseconds > 0)
+            startTimer (milliseconds);
+        else
+            stopTimer();
+    }
+
     void timerCallback() override
     {
-        if (script == nullptr)
+        if (script == nullptr || interval == 0)
             return stopTimer();
 
         const auto token = ticks.begin();
@@ -37,10 +59,10 @@ public:
         });
     }
 
-private:
     const WeakReference<TimerObject> object;
     const WeakReference<ScriptTaskTarget> script;
     RepeatedTask ticks;
+    std::atomic<int> interval { 0 };
 };
 
 /** Makes a method of the timer from a member function that takes the first argument. */
@@ -66,7 +88,7 @@ TimerObject::TimerObject (ProcessorWithScriptingContent* p)
 
 TimerObject::~TimerObject()
 {
-    timer->stopTimer();
+    timer->setInterval (0);
     juce::MessageManager::callAsync ([lastOwner = std::move (timer)] {});
 }
 
@@ -81,7 +103,12 @@ void TimerObject::startTimer (const juce::var& interval)
     if (static_cast<int> (interval) <= 10)
         throw juce::String ("Go easy on the timer");
 
-    timer->startTimer (interval);
+    timer->setInterval (interval);
+}
+
+void TimerObject::stopTimer (const juce::var&)
+{
+    timer->setInterval (0);
 }
 
 void TimerObject::setTimerCallback (const juce::var& function)
@@ -106,10 +133,10 @@ juce::Result TimerObject::runCallback (JavascriptProcessor& script)
     if (engine != nullptr && engine == callbackEngine)
         engine->callExternalFunction (function, { juce::var (this), nullptr, 0 }, &result);
     else
-        timer->stopTimer();
+        stopTimer();
 
     if (result.failed())
-        timer->stopTimer();
+        stopTimer();
 
     return result;
 }

@@ -26,7 +26,7 @@ public:
 
     /** In milliseconds. @throws juce::String for 10 and less. */
     void startTimer (const juce::var& interval);
-    void stopTimer (const juce::var& = {})              { timer->stopTimer(); }
+    void stopTimer (const juce::var& = {});
 
     /** @throws juce::String for anything but a script function. */
     void setTimerCallback (const juce::var& function);
@@ -38,7 +38,7 @@ private:
     juce::Result runCallback (JavascriptProcessor&);
 
     WeakReference<OrvaJavascriptEngine> callbackEngine;     // a function only runs in the engine that made it
-    std::shared_ptr<juce::Timer> timer;
+    std::shared_ptr<InternalTimer> timer;
 
     ORVA_WEAK_REFERENCEABLE
 };

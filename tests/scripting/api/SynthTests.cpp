@@ -344,10 +344,11 @@ TEST_CASE ("Synth: a note callback that uses the whole API neither allocates nor
     NoteInstance instance;
     REQUIRE (instance.compile (
         "const var ids = Engine.createMidiList(); const var holder = Engine.createMessageHolder(); const var sine = Synth.getChildSynth ('Sine');"
-        "function onNoteOn() { local n = Message.getNoteNumber(); ids.setValue (n, Synth.playNote (n + 12, 50)); Message.store (holder); Synth.startTimer (0.01);"
+        "const var timer = Engine.createTimerObject();"
+        "function onNoteOn() { local n = Message.getNoteNumber(); ids.setValue (n, Synth.playNote (n + 12, 50)); Message.store (holder); Synth.startTimer (0.01); timer.startTimer (50);"
         "  Synth.addPitchFade (ids.getValue (n), 20, 1, 0); sine.setAttribute (sine.Gain, 0.5); Synth.setAttribute (0, Engine.getUptime() > 0 ? 0.4 : 0.5); Message.makeArtificial(); }"
         "function onNoteOff() { Synth.noteOffByEventId (ids.getValue (Message.getNoteNumber())); Synth.addMessageFromHolder (holder); Message.makeArtificial(); }"
-        "function onTimer() { Synth.sendController (1, 5); Synth.stopTimer(); }") == "");
+        "function onTimer() { Synth.sendController (1, 5); Synth.stopTimer(); timer.stopTimer(); }") == "");
 
     juce::AudioBuffer<float> audio (2, 512);
     juce::MidiBuffer midi;
