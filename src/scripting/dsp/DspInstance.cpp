@@ -168,7 +168,6 @@ void DspInstance::setBypassed (bool shouldBeBypassed)
 {
     const Lock l (lock);
     bypassed = shouldBeBypassed;
-    bypassChangePending = true;
 }
 
 juce::var DspInstance::getConstant (int index) const    { return getConstantValue (index); }
@@ -257,7 +256,9 @@ void DspInstance::processBlock (const juce::var& bufferOrArray)
     if (! prepared)
         throw moduleName + ": prepareToPlay must be called before processing buffers.";
 
-    if (bypassed && ! bypassChangePending)
+    const auto mustFade = bypassed != wasBypassed;
+
+    if (bypassed && ! mustFade)
         return;
 
     forgetOldSound();
@@ -270,10 +271,10 @@ void DspInstance::processBlock (const juce::var& bufferOrArray)
 
     sanitise (channels);
 
-    if (bypassChangePending && bufferOrArray.isArray() && channels.count < 2)
+    if (mustFade && bufferOrArray.isArray() && channels.count < 2)
         throw juce::String ("Array wasn't initialized correctly");
 
-    if (bypassChangePending)
+    if (mustFade)
         processWithFade (channels);
     else
         module->processBlock (channels.data.data(), channels.count, channels.numSamples);
@@ -303,8 +304,11 @@ void DspInstance::processWithFade (Channels& channels)
     for (int i = 0; i < numFaded; ++i)
         dryBuffer.copyFrom (i, 0, channels.data[static_cast<size_t> (i)], channels.numSamples);
 
+    if (wasBypassed)
+        resetModule();      // it still holds what it has heard last
+
     module->processBlock (channels.data.data(), channels.count, channels.numSamples);
-    bypassChangePending = false;
+    wasBypassed = bypassed;
 
     const auto step = 1.0f / static_cast<float> (juce::jmax (1, channels.numSamples));
 

@@ -18,8 +18,8 @@ namespace orva
         filter[filter.Frequency] = 400;
         filter >> channels;
 
-    Any thread may use it; calls that change the module wait for each other. A built-in module begins anew with each preparation, and whenever
-    the effect whose script this is has fallen silent. */
+    Any thread may use it; calls that change the module wait for each other. A built-in module begins anew with each preparation, behind a bypass,
+    and whenever the effect whose script this is has fallen silent. */
 class DspInstance : public ConstScriptingObject,
                     public AssignableObject,
                     public BufferProcessor
@@ -83,7 +83,7 @@ private:
 
     mutable juce::SpinLock lock;
     std::atomic<bool> bypassed { false };
-    bool bypassChangePending = false;
+    bool wasBypassed = false;       // in the last block
     juce::AudioBuffer<float> dryBuffer { 2, 0 };        // its length is that of the longest block
     bool prepared = false;
     int numSilences = 0;        // of the effect, as far as the module knows
