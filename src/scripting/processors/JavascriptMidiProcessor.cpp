@@ -111,7 +111,7 @@ void JavascriptMidiProcessor::registerApiClasses (OrvaJavascriptEngine& script)
 
     stopTimers();
     forgetHeardEvents();
-    front = false;
+    front = deferred = false;
     addModuleStateToUserPreset ({});
 
     message = new Message (this);

@@ -350,6 +350,12 @@ TEST_CASE ("Script processor: deferred callbacks see events, but can't change th
     instance.play ({ noteOn });
     CHECK (instance.recorder.takeText() == "on 60 100");
     CHECK (waitUntil ([&] { return static_cast<int> (instance.get ("note")) == 60; }));
+
+    instance.compile ("var isNew = true; function onNoteOn() { Message.setNoteNumber (1); }");
+    REQUIRE (waitUntil ([&] { instance.play ({}); return static_cast<bool> (instance.get ("isNew")); }));
+    instance.recorder.takeText();
+    instance.play ({ noteOn });
+    CHECK (instance.recorder.takeText() == "on 1 100");
 }
 
 TEST_CASE ("Script processor: a note callback neither allocates nor waits")
