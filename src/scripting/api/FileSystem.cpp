@@ -88,6 +88,7 @@ juce::var FileSystem::getFolder (int folder) const
 
 juce::var FileSystem::findFiles (const juce::var& folder, const juce::String& wildcard, bool recursive) const
 {
+    juce::Array<juce::File> found;
     juce::Array<juce::var> files;
     const auto* start = ScriptingObjects::getFileObject (folder);
 
@@ -106,10 +107,25 @@ juce::var FileSystem::findFiles (const juce::var& folder, const juce::String& wi
         if (engine != nullptr && engine->isStopping())
             break;
 
-        files.add (createFileObject (entry.getFile()));
+        found.add (entry.getFile());
     }
 
+    found.sort();       // a menu that is made of them keeps its order on every disk
+
+    for (const auto& file : found)
+        files.add (createFileObject (file));
+
     return files;
+}
+
+/** Who types "My song" into a dialog that shows "*.json" wouldn't find it there again. */
+static juce::File addMissingExtension (const juce::File& file, const juce::String& patterns)
+{
+    const auto extension = patterns.fromFirstOccurrenceOf ("*", false, false).upToFirstOccurrenceOf (";", false, false).trim();
+    const auto named = file.getSiblingFile (file.getFileName() + extension);
+
+    return extension.startsWithChar ('.') && ! extension.containsAnyOf ("*?,") && ! named.exists()
+        && ! juce::WildcardFileFilter (patterns, {}, {}).isFileSuitable (file) ? named : file;
 }
 
 void FileSystem::browse (const juce::var& start, bool forSaving, const juce::String& wildcard, const juce::var& callback) const
@@ -135,7 +151,7 @@ void FileSystem::browse (const juce::var& start, bool forSaving, const juce::Str
             if (file == juce::File() || ! holder.isCallable())
                 return;
 
-            const juce::var argument (new ScriptFile (owner, file));
+            const juce::var argument (new ScriptFile (owner, forSaving ? addMissingExtension (file, wildcard) : file));
             holder.call ({ &argument, 1 });
         });
 

@@ -40,6 +40,7 @@ TEST_CASE ("Scripts read and write files")
         { "const var x = f.getChildFile ('new/folder/x.txt'); r = x.writeString ('a') && x.loadAsString() == 'a' && f.getChildFile ('new').deleteFileOrDirectory();", "true" },
         { "r = FileSystem.getFolder (FileSystem.UserPresets).isDirectory();", "true" },
         { "r = FileSystem.findFiles (f, '*.*', false).length + FileSystem.findFiles (f.getChildFile ('x.txt'), '*', true).length;", "3" },
+        { "for (i = 0; i < 9; i++) { f.getChildFile ('found/' + (i * 5 % 9)).writeString ('a'); } r = ''; const var found = FileSystem.findFiles (f.getChildFile ('found'), '*', false); for (x in found) { r += x.toString (3); }", "'012345678'" },
         { "r = isDefined (FileSystem.getFolder (9)) || isDefined (FileSystem.getFolder (-1));", "false" },
         { "r = f.getChildFile ('x.txt').deleteFileOrDirectory() && ! f.getChildFile ('x.txt').isFile();", "true" }
     };
@@ -79,4 +80,10 @@ TEST_CASE ("A script gets the file that the user chooses, and nothing when there
     CHECK (waitUntil ([&] { return instance.get ("names").size() > 0; }));
     CHECK (instance.get ("names")[0].toString() == chosen.getFullPathName());
     CHECK (prompt.answers.empty());
+
+    prompt.answers = { juce::File ("/tmp/Take 1.5"), juce::File ("/tmp/a.txt"), juce::File ("/tmp/a") };
+    REQUIRE (instance.compile ("var names = []; inline function choose (file) { names.push (file.toString (3)); }"
+                               "for (patterns in ['*.json;*.txt', '*.json;*.txt', '*']) { FileSystem.browse (FileSystem.Desktop, true, patterns, choose); }") == "");
+    CHECK (waitUntil ([&] { return instance.get ("names").size() == 3; }));
+    CHECK (juce::StringArray (*instance.get ("names").getArray()).joinIntoString (" ") == "Take 1.5.json a.txt a");
 }
