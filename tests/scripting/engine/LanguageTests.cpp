@@ -147,6 +147,8 @@ TEST_SUITE ("Script language")
             { "inline function f (a) { var x = a; return 1; } function g() { f (5); return x; } r = [g(), x];", "[5 undefined]" },
             { "inline function f (a) { return a; } r = f (1, 2);", "Inline function call f: parameter amount mismatch: 2 (Expected: 1)" },
             { "inline function f (a) { return a; } var g = f; r = [g (3), {h: f}.h (4)];", "[3 4]" },
+            { "inline function f (a, b, c, d, e, g) { return [a, g]; } var g = f; r = [g (1, 2, 3, 4, 5, 6), {h: f}.h (1, 2, 3, 4, 5, 7)];", "[[1 6] [1 7]]" },
+            { "r = []; r.push (1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18); r = r.length;", "18" },
             { "inline function f() { inline function g() {} }", "No nested inline functions allowed." },
             { "local x = 1;",                                   "Cannot define local variables outside of inline functions or callbacks." },
 

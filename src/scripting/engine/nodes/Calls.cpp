@@ -160,12 +160,7 @@ void FunctionCall::callApiObject (Scope& scope, ApiClass& object, bool isConstan
 
 void FunctionCall::callInlineFunction (Scope& scope, InlineFunction::Object& function, Value& result) const
 {
-    constexpr size_t maxInlineArguments = 5;
-
-    if (arguments.size() > maxInlineArguments)
-        return;
-
-    ArgumentValues values (maxInlineArguments);
+    ArgumentValues values (arguments.size());
 
     for (auto& argument : arguments)
         values.add (scope, argument);
@@ -175,10 +170,10 @@ void FunctionCall::callInlineFunction (Scope& scope, InlineFunction::Object& fun
 
 void FunctionCall::callNative (Scope& scope, NativeCall function, const juce::var& thisObject, Value& result) const
 {
-    ArgumentValues values (maxArguments);
+    ArgumentValues values (arguments.size());
 
-    for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
-        values.add (scope, arguments[i]);
+    for (auto& argument : arguments)
+        values.add (scope, argument);
 
     result.make ([&] { return function ({ thisObject, values.data(), values.size() }); });
 }
@@ -187,12 +182,12 @@ void FunctionCall::callOwnFunction (Scope& scope, FunctionObject& function, cons
 {
     FunctionObject::Call call (scope, function, thisObject);
 
-    for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
+    for (auto& argument : arguments)
     {
         Value surplus;
         auto* parameter = call.addArgument();
         auto& value = parameter != nullptr ? *parameter : surplus;
-        arguments[i].getInto (scope, value);
+        argument.getInto (scope, value);
         value.widen();
     }
 
@@ -206,10 +201,10 @@ void FunctionCall::callValue (Scope& scope, const juce::var& function, const juc
     if (object != nullptr && object->belongsTo (scope.root.home))
         return callOwnFunction (scope, *object, bitsOf (thisObject), result);
 
-    ArgumentValues values (maxArguments);
+    ArgumentValues values (arguments.size());
 
-    for (size_t i = 0; i < arguments.size() && i < maxArguments; ++i)
-        values.add (scope, arguments[i]);
+    for (auto& argument : arguments)
+        values.add (scope, argument);
 
     const juce::var::NativeFunctionArgs args (thisObject, values.data(), values.size());
 

@@ -41,8 +41,6 @@ public:
     const juce::var& evaluate (Scope&, Value& newValue) override;
 
 private:
-    static constexpr size_t maxArguments = 16;
-
     using NativeCall = NativeMethod::Call;
 
     void callFunction (Scope&, Value& result);
