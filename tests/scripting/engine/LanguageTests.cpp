@@ -49,6 +49,7 @@ TEST_SUITE ("Script language")
             // Loops
             { "r = ''; for (x in ['a', 'b']) r += x;",          "'ab'" },
             { "r = ''; for (x in {a: 1, b: 2}) r += x;",        "'ab'" },
+            { "if ('b' in {a: 1}) r = 1;",                      "'in' only belongs into 'for (x in list)': write isDefined (object[name]) or list.contains (x)" },
             { "for (var x in [1]) r = x;",                      "There is no 'var' in 'for (x in list)'" },
             { "for (i = 0; i < 3; i++) {} r = i;",              "3" },
             { "r = 0; for (x in [1, 2]) for (y in [10, 20]) r += x * y;", "90" },

@@ -23,13 +23,6 @@ ExpPtr ExpressionTreeBuilder::parseExpression()
     auto left = parseLogicOperator();
     const auto place = location;
 
-    if (matchIf (in_))
-    {
-        iteratorOfIn = leadingName;
-        NameCheck::declare (leadingName);
-        return parseExpression();
-    }
-
     if (matchIf (question))
     {
         auto whenTrue = parseExpression();
