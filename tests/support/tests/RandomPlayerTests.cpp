@@ -1,3 +1,4 @@
+#include "base/threads/ThreadTime.h"
 #include "tests/support/RandomTest.h"
 #include "tests/support/player/Sanitizers.h"
 
@@ -45,7 +46,7 @@ public:
         }
 
         if (fault == Fault::isSlow)
-            for (const auto end = juce::Time::getMillisecondCounter() + 15; juce::Time::getMillisecondCounter() < end;) {}
+            for (const auto end = orva::getThreadSeconds() + 0.015; orva::getThreadSeconds() < end;) {}
     }
 
 private:
