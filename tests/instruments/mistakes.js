@@ -202,6 +202,7 @@ Synth.setMacroControl (1, 128);                                             // t
 Synth.getAllEffects ("(");                                                  // told
 Message.setVelocity (100);                                                  // told
 Message.makeArtificial();                                                   // told
+Message.getNoteNumber();                                                    // told
 Message.store (holder);                                                     // told
 holder.setChannel (0);                                                      // told
 holder.setGain (37);                                                        // told

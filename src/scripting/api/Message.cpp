@@ -28,9 +28,14 @@ void Message::setEvents (OrvaEvent* newWritable, const OrvaEvent* newReadable) n
     thread = newReadable != nullptr ? juce::Thread::getCurrentThreadId() : nullptr;
 }
 
-const OrvaEvent& Message::getEvent() const noexcept
+/** That of a timer only has a time. */
+const OrvaEvent& Message::getEvent (const char* caller) const noexcept
 {
     static constexpr OrvaEvent none;
+
+    if (! hasEvent() || readable->isTimerEvent())
+        reportObjectError ([=] { return ApiHelpers::getOutsideCallbackError (juce::String (caller) + "()", "midi event"); });
+
     return hasEvent() ? *readable : none;
 }
 
@@ -75,7 +80,7 @@ void Message::setControllerValue (int newValue)
 juce::var Message::getControllerNumber() const          { return hasController (getEvent()) ? juce::var (EventFunctions::getControllerNumber()) : juce::var::undefined(); }
 juce::var Message::getControllerValue() const           { return hasController (getEvent()) ? juce::var (EventFunctions::getControllerValue()) : juce::var::undefined(); }
 bool Message::isProgramChange() const                   { return getEvent().isProgramChange(); }
-int Message::getProgramChangeNumber() const             { return isProgramChange() ? getEvent().getNoteNumber() : -1; }
+int Message::getProgramChangeNumber() const             { return getEvent().isProgramChange() ? getEvent().getNoteNumber() : -1; }
 void Message::delayEvent (int numSamples)               { change ([=] (OrvaEvent& e) { e.addToTimeStamp (numSamples); }); }
 int Message::getStartOffset() const                     { return getEvent().getStartOffset(); }
 void Message::setStartOffset (Within<0, 0xffff> offset) { change ([=] (OrvaEvent& e) { e.setStartOffset (static_cast<juce::uint16> (offset)); }); }

@@ -43,6 +43,7 @@ public:
     bool isProgramChange() const;
     int getProgramChangeNumber() const;
     void delayEvent (int numSamples);
+    int getTimestamp() const                                    { return hasEvent() ? readable->getTimeStamp() : 0; }
     int getStartOffset() const;
     void setStartOffset (Within<0, 0xffff> numSamples);
 
@@ -61,8 +62,8 @@ private:
 
     void checkKind (bool isRight, const char* callback, const char* caller = __builtin_FUNCTION()) const noexcept;
 
-    /** An empty one when there is none. */
-    const OrvaEvent& getEvent() const noexcept;
+    /** An empty one when there is none, which the caller is told. */
+    const OrvaEvent& getEvent (const char* caller = __builtin_FUNCTION()) const noexcept;
 
     /** Null when there is none to change, which the caller is told. */
     OrvaEvent* getWritableEvent (const char* caller = __builtin_FUNCTION()) const noexcept;
