@@ -240,6 +240,22 @@ TEST_CASE ("a band that was moved in an equaliser's panel comes back, though a k
     }
 }
 
+TEST_CASE ("an attribute that two knobs turn opens as the last one has set it")
+{
+    juce::String script;
+
+    for (const juce::String name : { "Easy", "Expert" })
+        script << "const var " << name << " = Content.addKnob ('" << name << "', 0, 0); " << name << ".set ('processorId', 'First'); " << name << ".set ('parameterId', 'Gain');";
+
+    for (const auto* turned : { "Easy", "Expert" })
+    {
+        Player source (script), target (script);
+        source.set (turned, 0.25f);
+        target.openWhatIsSavedBy (source, true);
+        CHECK (target.find ("First").getAttribute (0) == 0.25f);
+    }
+}
+
 TEST_CASE ("controls that set each other open as they were saved, at once and for good")
 {
     const juce::String script = "Content.makeFrontInterface (600, 400); var heard = {}; const var first = Content.addKnob ('First', 0, 0);"

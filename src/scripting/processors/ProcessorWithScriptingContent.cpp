@@ -4,6 +4,7 @@
 #include "core/macros/TurnOfState.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
+#include "core/tree/AttributesInAnyOrder.h"
 #include "scripting/content/Content.h"
 #include "scripting/processors/JavascriptProcessor.h"
 
@@ -50,7 +51,11 @@ void ProcessorWithScriptingContent::controlCallback (ScriptComponent* component,
     if (static_cast<float> (value) > 0.5f)
         switchOffOthersOfRadioGroup (*component);
 
-    if (! component->sendToMacro() && ! component->sendToModule (static_cast<float> (value)))
+    const auto turnsMacro = component->sendToMacro();
+
+    if (! turnsMacro && component->sendToModule (static_cast<float> (value)))
+        turnOthersOfAttribute (*component);
+    else if (! turnsMacro)
         runControlCallback (*component, value);
 
     component->repaintAfterValueChange();
@@ -121,6 +126,25 @@ void ProcessorWithScriptingContent::switchOffOthersOfRadioGroup (const ScriptCom
     for (int i = 0; group != 0 && i < content->getNumComponents(); ++i)
         if (const auto other = content->getComponent (i); other != nullptr && other.get() != &pressed && getRadioGroup (*other) == group && static_cast<bool> (other->getValue()))
             setControlValue (i, 0.0f);
+}
+
+/** They would set their own values when the project opens. The audio thread has no time to look for them. */
+void ProcessorWithScriptingContent::turnOthersOfAttribute (const ScriptComponent& turned)
+{
+    const auto isRestored = AttributesInAnyOrder::getCurrent() != nullptr;      // then each has a value of its own
+
+    if (isRestored || controller->getKillStateHandler().isOnAudioThread())
+        return;
+
+    for (auto* other : content->getComponents())
+    {
+        if (other == &turned || other->getConnectedProcessor() != turned.getConnectedProcessor() || other->getConnectedParameterIndex() != turned.getConnectedParameterIndex())
+            continue;
+
+        other->setValue (turned.getValue());
+        other->wasTurned();
+        tellHost (*other);
+    }
 }
 
 ScriptComponent::Ptr ProcessorWithScriptingContent::findControl (int index) const

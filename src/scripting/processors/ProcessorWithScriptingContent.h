@@ -125,6 +125,7 @@ private:
     void tellHost (const ScriptingApi::ScriptComponent&, bool isByItself);
     void runControlCallback (ScriptingApi::ScriptComponent&, const juce::var& value);
     void switchOffOthersOfRadioGroup (const ScriptingApi::ScriptComponent& pressed);
+    void turnOthersOfAttribute (const ScriptingApi::ScriptComponent& turned);
 
     MainController* const controller;
     Relaxed<bool> callbackFlag { false };
