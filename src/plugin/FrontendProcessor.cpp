@@ -164,6 +164,7 @@ void FrontendProcessor::prepareToPlay (double sampleRate, int samplesPerBlock)
 void FrontendProcessor::reset()
 {
     getBlockRenderer().audioWasStopped();
+    getKillStateHandler().audioWasStopped();
 }
 
 void FrontendProcessor::processBlock (juce::AudioBuffer<float>& audio, juce::MidiBuffer& midi)

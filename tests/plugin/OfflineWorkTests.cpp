@@ -160,6 +160,21 @@ TEST_CASE ("offline: an instrument that oversamples plays from the first block, 
     }
 }
 
+TEST_CASE ("offline: a song has its first note, also when the host has stopped its live audio in the middle of a change")
+{
+    OfflineHost host;
+    host.instrument->setNonRealtime (false);
+    host.render (60);
+    host.defer ([] {});
+    host.render();
+    CHECK (host.instrument->getKillStateHandler().getState() == KillStateHandler::State::KillingVoices);
+    host.instrument->getSampleManager().waitForDeferredCalls (5000);
+
+    host.instrument->setNonRealtime (true);
+    host.instrument->prepareToPlay (44100.0, OfflineHost::blockSize);
+    CHECK (host.render (60).getMagnitude (0, 512) > 0.01f);
+}
+
 TEST_CASE ("offline: what a script asks for in a block is done before the next one, each time")
 {
     const auto play = [] (const char* setup, const char* value, bool isOnMessageThread)

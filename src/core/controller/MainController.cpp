@@ -228,6 +228,7 @@ static void waitForModules (MainController* controller)
 void MainController::prepareForPlayback (double sampleRate, int samplesPerBlock)
 {
     blockRenderer->prepare (sampleRate, samplesPerBlock);
+    killStateHandler->audioWasStopped();
     waitForModules (this);
 }
 

@@ -179,6 +179,10 @@ bool KillStateHandler::handleKillState()
         moveState (State::WaitingForAudio, numTickets == 0 ? State::Clear : State::Suspended);
     }
 
+    // Its end would take the first notes away.
+    if (fadeIsOld.exchange (false))
+        moveState (State::KillingVoices, State::Suspended);
+
     switch (state.load())
     {
         case State::Clear:
