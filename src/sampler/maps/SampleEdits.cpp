@@ -13,7 +13,6 @@ static const juce::Identifier number ("Number"), removed ("Removed"), place ("Pl
 
 static const std::array ofAudio { FileName, NormalizedPeak, Duplicate, MonolithOffset, MonolithLength, MonolithSplitIndex, SampleRate };
 static const std::array ofKeys { Root, LoKey, HiKey, LoVel, HiVel, RRGroup, LowerVelocityXFade, UpperVelocityXFade };
-
 static const std::array ofWhole { HiKey, HiVel, SampleEnd, LoopEnd };       // when they are absent
 
 template <size_t size>
@@ -86,7 +85,7 @@ static juce::ValueTree makeEdit (const juce::ValueTree& sample, const juce::Iden
 }
 
 //==============================================================================
-juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& edited)
+juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& edited, bool isOfOtherVersion)
 {
     juce::ValueTree edits ("edits");
     const SamplesByFile before (original), after (edited);
@@ -95,14 +94,20 @@ juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& ed
         if (const auto sample = original.getChild (i); after.find (sample, before.getNumber (i)) < 0)
             edits.appendChild (makeEdit (sample, number, before.getNumber (i)).setProperty (removed, true, nullptr), nullptr);
 
+    const auto hasOtherKeys = isOfOtherVersion && (edits.getNumChildren() > 0 || original.getNumChildren() != edited.getNumChildren());
+
+    if (isOfOtherVersion)
+        edits.removeAllChildren (nullptr);
+
     for (int i = 0; i < edited.getNumChildren(); ++i)
     {
         const auto sample = edited.getChild (i), present = original.getChild (before.find (sample, after.getNumber (i)));
         juce::NamedValueSet changes;
 
         for (int p = 0; p < sample.getNumProperties(); ++p)
-            if (const auto id = sample.getPropertyName (p); ! isAmong (ofAudio, id) && sample[id] != getValue (present, id))
-                changes.set (id, sample[id]);
+            if (const auto id = sample.getPropertyName (p); ! isAmong (ofAudio, id) && ! (hasOtherKeys && present.isValid() && isAmong (ofKeys, id)))
+                if (sample[id] != getValue (present, id))
+                    changes.set (id, sample[id]);
 
         if (changes.isEmpty() && present.isValid())
             continue;
@@ -113,27 +118,6 @@ juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& ed
         for (const auto& [id, value] : changes)
             edit.setProperty (id, value, nullptr);
     }
-
-    return edits;
-}
-
-juce::ValueTree findInOtherVersion (const juce::ValueTree& original, const juce::ValueTree& saved)
-{
-    juce::ValueTree edits ("edits");
-    auto hasSameSamples = true;
-
-    for (const auto& edit : find (original, saved))
-    {
-        hasSameSamples &= edit.hasProperty (number) && ! edit[removed];
-
-        if (! edit[removed])
-            edits.appendChild (edit.createCopy(), nullptr);
-    }
-
-    for (auto edit : edits)
-        for (const auto& id : ofKeys)
-            if (! hasSameSamples && edit.hasProperty (number))
-                edit.removeProperty (id, nullptr);
 
     return edits;
 }

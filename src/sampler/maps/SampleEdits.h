@@ -7,14 +7,11 @@
 namespace orva::SampleEdits
 {
 
-/** The samples that were changed, added and removed. */
-juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& edited);
+/** The samples that were changed, added and removed. A whole map that was saved with other audio doesn't say what was edited: samples that it lacks are
+    new, and where samples have come or gone the keys are divided as the original says. */
+juce::ValueTree find (const juce::ValueTree& original, const juce::ValueTree& edited, bool isOfOtherVersion = false);
 
 /** A copy of the map with these edits, but for those of samples that it doesn't have. */
 juce::ValueTree apply (const juce::ValueTree& original, const juce::ValueTree& edits);
-
-/** A whole map that was saved with other audio doesn't say what was edited. Samples that it lacks are new, and where samples have come or gone the
-    keys are divided as the original says. */
-juce::ValueTree findInOtherVersion (const juce::ValueTree& original, const juce::ValueTree& saved);
 
 } // namespace orva::SampleEdits

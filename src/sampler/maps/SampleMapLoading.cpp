@@ -148,8 +148,7 @@ void SampleMap::loadEmbedded (const juce::ValueTree& map)
 
     if (const auto own = findInPool (reference, getPoolFor (reference)))
     {
-        const auto findEditsOf = getStorage (*own.getData()) == getStorage (map) ? SampleEdits::find : SampleEdits::findInOtherVersion;
-        loadSampleMap (own.getReference(), findEditsOf (*own.getData(), map));
+        loadSampleMap (own.getReference(), SampleEdits::find (*own.getData(), map, getStorage (*own.getData()) != getStorage (map)));
         return;
     }
 
