@@ -97,9 +97,11 @@ inline double toDouble (const juce::var& v) noexcept
     return isReal (v) ? bitsOf (v).real : isInt64 (v) ? static_cast<double> (bitsOf (v).int64) : static_cast<double> (v);
 }
 
+/** What misses a whole number only by the rounding of a calculation is that number: 0.58 * 100 is 58. */
 inline int toInt (const juce::var& v) noexcept
 {
-    return isInt64 (v) ? static_cast<int> (bitsOf (v).int64) : static_cast<int> (v);
+    constexpr auto rounding = 1.0 + 1.0e-12;
+    return isInt64 (v) ? static_cast<int> (bitsOf (v).int64) : isReal (v) ? static_cast<int> (bitsOf (v).real * rounding) : static_cast<int> (v);
 }
 
 } // namespace orva

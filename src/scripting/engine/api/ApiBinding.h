@@ -41,7 +41,7 @@ Number toNumber (const juce::var& value)
         checkNumber (value);
 
     if constexpr (std::is_floating_point_v<Number>)     return static_cast<Number> (static_cast<double> (value));
-    else if constexpr (sizeof (Number) == sizeof (int)) return static_cast<Number> (static_cast<int> (value));
+    else if constexpr (sizeof (Number) == sizeof (int)) return static_cast<Number> (toInt (value));
     else                                                return static_cast<Number> (static_cast<juce::int64> (value));
 }
 
