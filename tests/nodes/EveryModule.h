@@ -73,6 +73,7 @@ struct Place
 {
     juce::String chain;     // none for synthesisers
     const Type* type;
+    bool isInContainer = false;     // which holds the synthesiser
 };
 
 const std::vector<Place>& getPlaces();
@@ -94,7 +95,6 @@ struct Player
 
     bool isSynth() const        { return place.chain.isEmpty(); }
 
-    static Chain& findChain (Processor& parent, const juce::String& id);
     void set (const Control&, float value) const;
 
     /** Draws its curves and sliders, chooses another file and switches its modulators: all that is no attribute. */
@@ -111,6 +111,7 @@ struct Player
     Processor* module = nullptr;        // none where the chain refuses it
 
 private:
+    static Chain& findChain (Processor& parent, const juce::String& id);
     static Processor* addTo (Chain&, const juce::String& type);
     void setUp();
     void modulateOwnChains();
@@ -138,6 +139,7 @@ void forEachModule (Check check, int numSeeds, Function&& function)
     {
         CAPTURE (place.chain.toStdString());
         CAPTURE (std::string (place.type->id));
+        CAPTURE (place.isInContainer);
 
         for (int seed = 0; seed < numSeeds && place.type->keeps (check); ++seed)
         {

@@ -68,11 +68,11 @@ namespace
         return midi;
     }
 
-    /** What moves by itself begins anew with the host. */
+    /** What moves by itself begins anew with the host. The modules of a container hear no notes with which they could. */
     void bringInStep (Player& a, Player& b)
     {
         for (auto* player : { &a, &b })
-            if (! player->place.type->keeps (steadiness))
+            if (! player->place.type->keeps (steadiness) || player->place.isInContainer)
                 player->instance.prepareForPlayback (player->rate, 1024);
     }
 
@@ -240,7 +240,7 @@ TEST_CASE ("Every module: what was off sounds as if it had been on, shows nothin
                 return player.module;
 
             if (index == 1 && ! player.isSynth())
-                return dynamic_cast<Processor*> (&Player::findChain (*player.synth, player.place.chain));
+                return player.module->getParentProcessor();
 
             index -= player.isSynth() ? 1 : 2;
             return index < player.module->getNumInternalChains() ? player.module->getChildProcessor (index) : nullptr;
@@ -273,6 +273,7 @@ TEST_CASE ("Every module: what was off sounds as if it had been on, shows nothin
             }
 
             play (2.0, getChord (false));
+            bringInStep (switched, without);
             CHECK (getDifference (switched.play (0.8, getChord (true)), without.play (0.8, getChord (true))) < 0.001f);
             twin.play (0.8, getChord (true));
             play (0.3, getChord (false));

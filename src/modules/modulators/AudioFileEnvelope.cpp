@@ -48,6 +48,7 @@ void AudioFileEnvelope::prepareToPlay (double newSampleRate, int samplesPerBlock
     windowCount = 0;
     heldKeys.clear();
     hasPlayed = false;
+    numSilentValues = 0;
     followerLevel = windowPeak = 0.0f;
     speedFactor = lastValue = 1.0f;
     ramp.jumpTo (0.0f);
@@ -119,7 +120,9 @@ void AudioFileEnvelope::calculateBlock (int startValue, int numValues)
     for (auto [glide, target] : { std::pair { &gainRamp, gain.get() }, std::pair { &offsetRamp, offset.get() } })
         glide->follow (target, hasPlayed ? static_cast<int> (0.03 * getControlRate()) : 0);
 
-    hasPlayed = hasPlayed || heldKeys.count() > 0;
+    // In a container it hears no notes.
+    numSilentValues += heldKeys.count() == 0 ? numValues : 0;
+    hasPlayed = hasPlayed || heldKeys.count() > 0 || numSilentValues > 0.1 * getControlRate();
 
     for (int i = 0; i < numValues; ++i)
         output[i] = lastValue = juce::jlimit (0.0f, 1.0f, (smoother.next (shapeLevel (readLevel())) + offsetRamp.next()) * gainRamp.next());

@@ -70,6 +70,7 @@ private:
     // Audio thread
     HeldKeys heldKeys;
     bool hasPlayed = false;       // since it was prepared: settings don't glide into the first note
+    int numSilentValues = 0;
     int blocksUntilDisplay = 0;
     double speed = 1.0;           // samples of the file for each control value
     float speedFactor = 1.0f, attackCoefficient = 0.0f, releaseCoefficient = 0.0f, followerLevel = 0.0f, lastValue = 1.0f;
