@@ -17,8 +17,8 @@ using namespace ScriptingApi;
 
 namespace
 {
-    /** Controls of all kinds, those that turn something by themselves, and others to which they may be linked. The callback of the last one changes any
-        property of any of them. */
+    /** Controls of all kinds, those that turn something by themselves, and others to which they may be linked. The callback of the last one changes
+        properties of the others, and changes them back. */
     const char* const script = R"(
         Synth.addModulator (1, "MidiController", "Curve");
         Synth.addModulator (1, "LFO", "Steps");
@@ -33,7 +33,7 @@ namespace
         const var driver = Content.addKnob ("Driver", 130, 60);
         const var linked = Content.addKnob ("Linked", 260, 60);
 
-        for (c in [others[0], others[1], others[2], knob, button, menu, panel, wired, driver, linked])
+        for (c in [others[0], others[1], others[2], others[3], knob, button, menu, panel, wired, driver, linked])
         {
             c.set ("isPluginParameter", true);
             c.set ("saveInPreset", true);
@@ -62,9 +62,19 @@ namespace
         for (colour in ["bgColour", "textColour", "itemColour", "itemColour2", "itemColour3"])      // else the panel has its own
             tile.set (colour, 0xFF334455);
 
-        var target = "", property = "", usual, other;
+        var changes = [], i;        // of the names of a control and a property, its usual value and another one
         const var change = Content.addButton ("Change", 500, 0);
-        inline function onChange (control, value) { if (target != "") { Content.getComponent (target).set (property, value > 0.5 ? other : usual); } }
+
+        inline function onChange (control, isChanged)
+        {
+            if (isChanged)
+                for (c in changes)
+                    Content.getComponent (c[0]).set (c[1], c[3]);
+            else
+                for (i = changes.length - 1; i >= 0; i--)
+                    Content.getComponent (changes[i][0]).set (changes[i][1], changes[i][2]);
+        }
+
         change.setControlCallback (onChange);
     )";
 
@@ -74,6 +84,10 @@ namespace
         juce::String control, property;
         juce::var usual, other;
     };
+
+    using Rows = std::vector<Row>;
+
+    bool contains (const Rows& rows, juce::StringRef property)     { return std::any_of (rows.begin(), rows.end(), [&] (auto& row) { return row.property == property; }); }
 
     /** An instance, and its window from time to time. */
     struct Track
@@ -116,11 +130,15 @@ namespace
             CHECK (module.getScriptEngine()->execute (code, false, "test").getErrorMessage() == "");
         }
 
-        /** The row that the last control switches from now on. */
-        void prepare (const Row& row)
+        /** What the last control changes from now on. */
+        void prepare (const Rows& rows)
         {
-            const auto write = [] (const juce::var& value) { return value.isString() ? juce::JSON::toString (value) : value.toString(); };
-            run ("target = " + row.control.quoted() + "; property = " + row.property.quoted() + "; usual = " + write (row.usual) + "; other = " + write (row.other) + ";");
+            juce::Array<juce::var> changes;
+
+            for (const auto& row : rows)
+                changes.add (juce::Array<juce::var> { row.control, row.property, row.usual, row.other });
+
+            run ("changes = " + juce::JSON::toString (changes, true) + ";");
         }
 
         /** Its callback has run when this returns, as for all but the message thread. */
@@ -131,11 +149,12 @@ namespace
 
         void turnAtRandom (juce::Random& random)
         {
-            for (const auto* name : turned)
-            {
-                const auto travel = controls().find (name)->getTravel();
-                turn (name, travel.snapToLegalValue (travel.start + (travel.end - travel.start) * random.nextDouble()));
-            }
+            for (auto* control : controls())
+                if (const auto name = control->getName().toString(); name != "Change" && (control->isAutomatable() || control->getConnectedParameterIndex() != -1))
+                {
+                    const auto travel = control->getTravel();
+                    turn (name, travel.snapToLegalValue (travel.start + (travel.end - travel.start) * random.nextDouble()));
+                }
         }
 
         Content::ComponentList controls() const     { return module.getScriptingContent()->getComponents(); }
@@ -233,9 +252,9 @@ namespace
         return {};
     }
 
-    std::vector<Row> findRows (const Track& track)
+    Rows findRows (const Track& track)
     {
-        std::vector<Row> rows;
+        Rows rows;
 
         for (auto* control : track.controls())
             for (int i = 0; i < control->getProperties().size(); ++i)
@@ -256,48 +275,63 @@ namespace
         return {};
     }
 
-    /** Calls function (track, twin, row, random), which returns the difference that it has found between them. */
+    /** Calls function (track, twin, rows, random), which returns the difference that it has found between them: for each property, with two others. */
     template <typename Function>
-    void forEachRow (Function&& function)
+    void forEachProperty (Function&& function)
     {
         CAPTURE (randomTestSeed());
         juce::Random random (randomTestSeed());
         auto track = std::make_unique<Track>(), twin = std::make_unique<Track>();
+        const auto all = findRows (*twin);
 
-        for (int round = 0; round < (isLongRun() ? 10 : 1); ++round)
-            for (const auto& row : findRows (*twin))
+        for (size_t i = 0; i < all.size() * (isLongRun() ? 10 : 1); ++i)
+        {
+            Rows rows { all[i % all.size()] };
+
+            while (rows.size() < 3)
+                rows.push_back (all[(size_t) random.nextInt ((int) all.size())]);
+
+            // A mode brings its range only to a knob that has no other.
+            if (contains (rows, "mode"))
+                rows.resize (1);
+
+            juce::String names;
+
+            for (const auto& row : rows)
+                names << row.control << "." << row.property << " ";
+
+            track->prepare (rows);
+            twin->prepare (rows);
+            const auto difference = function (*track, *twin, rows, random);
+            CAPTURE (names);
+            CHECK (difference == "");
+
+            if (difference.isNotEmpty())
             {
-                track->prepare (row);
-                twin->prepare (row);
-                const auto difference = function (*track, *twin, row, random);
-                CAPTURE (row.control);
-                CAPTURE (row.property);
-                CHECK (difference == "");
-
-                if (difference.isNotEmpty())
-                {
-                    track = std::make_unique<Track>();
-                    twin = std::make_unique<Track>();
-                }
+                track = std::make_unique<Track>();
+                twin = std::make_unique<Track>();
             }
+        }
     }
 }
 
 TEST_CASE ("a property of a control that is changed and changed back leaves no trace, be the window open or closed")
 {
-    forEachRow ([] (Track& track, Track& twin, const Row& row, juce::Random& random)
+    forEachProperty ([] (Track& track, Track& twin, const Rows& rows, juce::Random& random)
     {
         for (const auto change : { 1.0, 0.0 })
         {
             track.showWindow (random.nextBool());
             track.turn ("Change", change);
+            CHECK ((change == 0.0 || findDifference (track.describe(), twin.describe()) != ""));
             pumpMessages (track.window != nullptr ? 20 : 0);
         }
 
         // A control that was linked keeps the value of the other one.
-        if (row.property == "linkedTo")
-            for (auto* t : { &track, &twin })
-                t->turn (row.control, 1.0);
+        for (const auto& row : rows)
+            if (row.property == "linkedTo")
+                for (auto* t : { &track, &twin })
+                    t->turn (row.control, 1.0);
 
         auto difference = findDifference (track.describe(), twin.describe());
 
@@ -330,7 +364,7 @@ TEST_CASE ("a control that leaves its macro and its controller, and comes back t
 
 TEST_CASE ("projects and presets open as they were saved, whatever the callback of the last control makes of others")
 {
-    forEachRow ([] (Track& opened, Track& saved, const Row& row, juce::Random& random)
+    forEachProperty ([] (Track& opened, Track& saved, const Rows& rows, juce::Random& random)
     {
         // Without an interface for macros, presets have none.
         const auto isProject = random.nextBool(), hasMacros = isProject || random.nextBool();
@@ -359,7 +393,7 @@ TEST_CASE ("projects and presets open as they were saved, whatever the callback 
             track->turn ("Change", 0.0);
 
         // No state has the steps of a slider pack that shows those of a module.
-        return difference.isEmpty() && row.property != "processorId" ? findDifference (opened.turnEverything(), saved.turnEverything()) : difference;
+        return difference.isEmpty() && ! contains (rows, "processorId") ? findDifference (opened.turnEverything(), saved.turnEverything()) : difference;
     });
 }
 
