@@ -15,8 +15,8 @@ void ModulatorSynth::renderBlock (juce::AudioBuffer<float>& output, const OrvaEv
     const auto numSamples = output.getNumSamples();
     jassert (numSamples % OrvaEventBuffer::rasterSize == 0 && numSamples <= internalBuffer.getNumSamples());
 
-    beginBlock();
     processEventBuffer (incoming, numSamples);
+    beginBlock();       // with what a script has switched for its notes
     renderBetweenEvents (numSamples);
 
     juce::AudioBuffer<float> block (internalBuffer.getArrayOfWritePointers(), internalBuffer.getNumChannels(), numSamples);
