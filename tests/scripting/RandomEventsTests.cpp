@@ -132,6 +132,8 @@ namespace
         "function onNoteOn() { echo(); } function onNoteOff() { echo(); }",
         "const var ids = []; for (i = 0; i < 2048; i++) { ids.push (0); } inline function key() { return Message.getEventId() % 2048; }"     // the same key may come from two channels
         "function onNoteOn() { ids[key()] = Synth.playNote ((Message.getNoteNumber() + 7) % 128, 90); } function onNoteOff() { Synth.noteOffByEventId (ids[key()]); }",
+        "inline function shift (n) { return (Message.getNoteNumber() + n) % 128; } function onNoteOn() { Synth.playNote (shift (7), 90); Synth.playNote (shift (12), 90); }"
+        "function onNoteOff() { Synth.noteOff (shift (7)); Synth.noteOff (shift (12)); }",
         "function onNoteOn() { Message.makeArtificial(); } function onNoteOff() { Message.makeArtificial(); }",
         "reg last = 0; function onNoteOn() { if (! Synth.isTimerRunning()) { Synth.startTimer (0.05); } } function onNoteOff() { if (Synth.getNumPressedKeys() == 0) { Synth.stopTimer(); Synth.noteOffByEventId (last); } }"
         "function onTimer() { Synth.noteOffByEventId (last); last = Synth.playNote (50, 80); }",
@@ -484,7 +486,9 @@ namespace
 
                         if (const auto num = sound.getNumParameters(); num > 0 && random.nextInt (4) != 0)
                         {
-                            const auto index = random.nextInt (num), value = random.nextInt (random.nextBool() ? 2 : 17);
+                            // More than 1 makes it so loud that everything ends.
+                            const auto isLimiter = sound.getType() == juce::Identifier ("Limiter");
+                            const auto index = random.nextInt (num), value = random.nextInt (random.nextBool() || isLimiter ? 2 : 17);
                             log ("turn " + sound.getId() + " " + juce::String (index) + "=" + juce::String (value));
                             turn (sound, index, static_cast<float> (value));
                         }
