@@ -34,9 +34,9 @@ public:
     /** Audio thread: ends a note. An end that is planned already moves. */
     void endNote (const OrvaEvent& noteOff, NoteEnd);
 
-    /** Any thread: the same for the next block. */
-    void postFutureEvent (const OrvaEvent& event)                       { postedEvents.push ({ event, std::nullopt }); }
-    void postEnd (const OrvaEvent& noteOff, NoteEnd end)                { postedEvents.push ({ noteOff, end }); }
+    /** Any thread: the same for the next block. The source is the processor that begins the note or pedal. */
+    void postFutureEvent (const OrvaEvent& event, const MidiProcessor* source = nullptr)    { postedEvents.push ({ event, std::nullopt, source }); }
+    void postEnd (const OrvaEvent& noteOff, NoteEnd end)                                    { postedEvents.push ({ noteOff, end, nullptr }); }
 
     /** Only this processor holds the synthesiser's timer from now on. Any thread. */
     void giveTimerTo (MidiProcessor&, int timerIndex);
@@ -67,6 +67,7 @@ private:
     {
         OrvaEvent event;
         std::optional<NoteEnd> end;
+        const MidiProcessor* source = nullptr;      // may have left
     };
 
     template <typename Choice>

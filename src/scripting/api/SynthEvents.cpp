@@ -56,7 +56,7 @@ void Synth::addEvent (OrvaEvent event, juce::int64 timestamp)
     if (isOnAudioThread())
         synth->getMidiProcessorChain().addFutureEvent (event);
     else
-        synth->getMidiProcessorChain().postFutureEvent (event);
+        synth->getMidiProcessorChain().postFutureEvent (event, parentMidiProcessor);
 }
 
 //==============================================================================

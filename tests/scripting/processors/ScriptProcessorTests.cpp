@@ -341,6 +341,32 @@ TEST_CASE ("Script processor: bypassing it leaves no note hanging")
     CHECK (instance.recorder.takeText() == "on 60 100, off 60");
 }
 
+TEST_CASE ("Script processor: what its button has begun ends when it is switched off or removed")
+{
+    for (auto isRemoved : { false, true })
+    {
+        CAPTURE (isRemoved);
+        ScriptInstance instance;
+        instance.root.getHandler()->add (instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Sine"), nullptr);
+
+        auto& drone = instance.add (std::make_unique<JavascriptMidiProcessor> (&instance, "Drone"));
+        REQUIRE (ScriptInstance::compile (drone, "const var button = Content.addButton ('Button', 0, 0);"
+                                                 "function onControl (number, value) { if (value) { Synth.playNote (48, 100); Synth.addController (1, 64, 127, 0); } }") == "");
+        drone.setAttribute (0, 1.0f, juce::sendNotification);
+        instance.play ({ noteOn }, 4);
+        instance.play ({ noteOff }, 400);
+        CHECK (instance.root.countActiveVoices() == 2);
+
+        if (isRemoved)
+            instance.root.getMidiProcessorChain().getHandler()->remove (&drone);
+        else
+            drone.setBypassed (true, juce::dontSendNotification);
+
+        instance.play ({}, 400);
+        CHECK (instance.root.countActiveVoices() == 0);
+    }
+}
+
 TEST_CASE ("Script processor: deferred callbacks see events, but can't change them")
 {
     ScriptInstance instance;
