@@ -36,8 +36,8 @@ juce::Identifier ExpressionTreeBuilder::parseNewName()
          && (name == specialData.id || specialData.findApiClass (name) != nullptr || (isKept && root.getVariables().find (name) != nullptr)))
         root.reportOnce (place, "'" + name + "' is the name of something built in: choose another one", true);
 
-    // Only `local` variables come before these
-    if (ScriptComplaint::isListening() && currentInlineFunction == nullptr && currentCallback == nullptr
+    // Functions and callbacks have names of their own
+    if (ScriptComplaint::isListening() && currentInlineFunction == nullptr && currentCallback == nullptr && currentFunction == nullptr
          && (currentNamespace->findInlineFunction (name) != nullptr || specialData.findInlineFunction (name) != nullptr))
         root.reportOnce (place, "'" + name + "' is also an inline function, which is what the name means: choose another one", true);
 
