@@ -97,6 +97,7 @@ TEST_CASE ("MIDI overlays: a loop is added, recorded, emptied and restored")
         double numBars = 0.0;
     };
 
+    pumpMessages (50);      // the notes have been told of
     Viewer viewer (f.player);
     dynamic_cast<juce::ComboBox&> (*looper.getChildComponent (0)).setSelectedId (4, juce::sendNotificationSync);
     CHECK (waitUntil ([&] { return viewer.numBars == 4.0; }));
