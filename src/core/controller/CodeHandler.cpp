@@ -17,7 +17,7 @@ CodeHandler::~CodeHandler()
 
 void CodeHandler::writeToConsole (const juce::String& text, int warningLevel, const Processor* source)
 {
-    // Nobody reads the oldest lines when a loop without end prints millions of them
+    // Nobody reads the oldest lines when a loop without end prints millions of them. Any thread may take them out.
     if (ConsoleMessage oldest; ++numWaiting > maxLines && messages.pop (oldest))
         --numWaiting;
 
