@@ -84,11 +84,11 @@ int ScriptedControlAudioParameter::getControlIndex() const
     return content != nullptr ? content->getComponents().indexOf (controlId) : -1;
 }
 
-/** Null while the script is compiled. */
-ScriptComponent::Ptr ScriptedControlAudioParameter::findControl() const
+template <typename ControlType>
+juce::ReferenceCountedObjectPtr<ControlType> ScriptedControlAudioParameter::findControl() const
 {
     const auto index = getControlIndex();
-    return index >= 0 ? script.getScriptingContent()->getComponent (index) : nullptr;
+    return index >= 0 ? dynamic_cast<ControlType*> (script.getScriptingContent()->getComponent (index).get()) : nullptr;
 }
 
 using Range = juce::NormalisableRange<float>;
@@ -245,8 +245,7 @@ void ScriptedControlAudioParameter::beginBlock (bool countsAsTime)
 /** Of sliders. */
 SliderMode ScriptedControlAudioParameter::getMode() const
 {
-    const auto control = findControl();
-    const auto* slider = dynamic_cast<const ScriptingApi::ScriptSlider*> (control.get());
+    const auto slider = findControl<ScriptingApi::ScriptSlider>();
     return slider != nullptr ? slider->getMode() : SliderMode::Linear;
 }
 
@@ -255,15 +254,13 @@ static float getTextFactor (SliderMode mode)        { return mode == SliderMode:
 
 juce::String ScriptedControlAudioParameter::getLabel() const
 {
-    const auto control = findControl();
-    const auto* slider = dynamic_cast<const ScriptingApi::ScriptSlider*> (control.get());
+    const auto slider = findControl<ScriptingApi::ScriptSlider>();
     return slider != nullptr ? slider->getSuffix().trim() : juce::String();      // hosts put a blank before it
 }
 
 juce::StringArray ScriptedControlAudioParameter::getItems() const
 {
-    const auto control = findControl();
-    const auto* menu = dynamic_cast<const ScriptingApi::ScriptComboBox*> (control.get());
+    const auto menu = findControl<ScriptingApi::ScriptComboBox>();
     return menu != nullptr ? menu->getItemList() : juce::StringArray();
 }
 

@@ -73,7 +73,11 @@ private:
     static Type findType (const ScriptingApi::ScriptComponent&);
     Range getRangeOf (const ScriptingApi::ScriptComponent&) const;
     Range getRange() const;
-    juce::ReferenceCountedObjectPtr<ScriptingApi::ScriptComponent> findControl() const;
+
+    /** Null while the script is compiled, and when it is of another type. */
+    template <typename ControlType = ScriptingApi::ScriptComponent>
+    juce::ReferenceCountedObjectPtr<ControlType> findControl() const;
+
     int getControlIndex() const;
     SliderMode getMode() const;
     juce::StringArray getItems() const;

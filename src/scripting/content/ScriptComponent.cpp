@@ -164,12 +164,13 @@ void ScriptComponent::setValue (const juce::var& newValue)
     sendUpdate();
 }
 
-juce::NormalisableRange<double> ScriptComponent::getTravel() const
+juce::NormalisableRange<double> ScriptComponent::getRange (double stepSize) const
 {
-    juce::NormalisableRange<double> travel;
-    travel.start = toDouble (getPropertyByIndex (PropertyIndex::min));
-    travel.end = juce::jmax (travel.start, toDouble (getPropertyByIndex (PropertyIndex::max)));
-    return travel;
+    juce::NormalisableRange<double> range;
+    range.start = toDouble (getPropertyByIndex (PropertyIndex::min));
+    range.end = juce::jmax (range.start, toDouble (getPropertyByIndex (PropertyIndex::max)));
+    range.interval = stepSize;
+    return range;
 }
 
 void ScriptComponent::sendToFollowers (const juce::var& newValue)

@@ -47,7 +47,7 @@ public:
     virtual void setValue (const juce::var& newValue);
 
     /** Where a value stands: for the screen, hosts, scripts, macros and learned controllers. The range is as the script has set it, so it may be empty. */
-    virtual juce::NormalisableRange<double> getTravel() const;
+    virtual juce::NormalisableRange<double> getTravel() const   { return getRange (0.0); }
 
     /** 0 to 1 over the control's travel. */
     virtual void setValueNormalized (double normalizedValue)    { setValue (normalizedValue); }
@@ -258,6 +258,9 @@ protected:
 
     /** Makes the change a step that goes back to the old value. */
     void changeValueWithUndo (const juce::var& oldValue, const juce::var& newValue);
+
+    /** From "min" to "max" */
+    juce::NormalisableRange<double> getRange (double stepSize) const;
 
     /** For what this control stores itself: neither links nor widgets hear of it. */
     void storeValue (const juce::var& newValue)     { value.set (newValue); }

@@ -61,13 +61,6 @@ void ScriptComboBox::applyProperty (int index, const juce::var& newValue, juce::
     }
 }
 
-juce::NormalisableRange<double> ScriptComboBox::getTravel() const
-{
-    auto travel = ScriptComponent::getTravel();
-    travel.interval = 1.0;
-    return travel;
-}
-
 void ScriptComboBox::resetValueToDefault()
 {
     setValue (toInt (getPropertyByIndex (PropertyIndex::defaultValue)));

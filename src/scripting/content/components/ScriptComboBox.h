@@ -20,7 +20,7 @@ public:
     juce::Identifier getObjectName() const override         { return getClassType(); }
     bool isAutomatable() const override                     { return true; }
     juce::StringArray getPropertyChoices (int index) const override;
-    juce::NormalisableRange<double> getTravel() const override;
+    juce::NormalisableRange<double> getTravel() const override     { return getRange (1.0); }
     void resetValueToDefault() override;
     bool isValueUnknown() const override;
 

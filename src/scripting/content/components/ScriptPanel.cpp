@@ -96,13 +96,6 @@ juce::StringArray ScriptPanel::getPropertyChoices (int index) const
     return index == Index::allowCallbacks ? mouseCallbackLevelNames : ScriptComponent::getPropertyChoices (index);
 }
 
-juce::NormalisableRange<double> ScriptPanel::getTravel() const
-{
-    auto travel = ScriptComponent::getTravel();
-    travel.interval = juce::jmax (0.0, toDouble (getPropertyByIndex (Index::stepSize)));
-    return travel;
-}
-
 void ScriptPanel::resetValueToDefault()
 {
     setValue (toDouble (getPropertyByIndex (PropertyIndex::defaultValue)));

@@ -41,7 +41,7 @@ public:
     bool isAutomatable() const override                     { return true; }
     bool isShowing (bool checkParents = true) const override;
     juce::StringArray getPropertyChoices (int index) const override;
-    juce::NormalisableRange<double> getTravel() const override;
+    juce::NormalisableRange<double> getTravel() const override     { return getRange (juce::jmax (0.0, toDouble (getPropertyByIndex (Index::stepSize)))); }
     void resetValueToDefault() override;
 
     //==============================================================================

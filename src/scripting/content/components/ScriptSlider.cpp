@@ -221,9 +221,7 @@ juce::NormalisableRange<double> ScriptSlider::getTravel() const
     if (const auto linked = getLinkedSlider())
         return linked->getTravel();
 
-    auto travel = ScriptComponent::getTravel();
-    travel.interval = getNumber (Index::stepSize);
-
+    auto travel = getRange (getNumber (Index::stepSize));
     const auto middle = getNumber (Index::middlePosition);
     const auto isModeEven = getSliderRange (mode).skew == 1.0;
 
