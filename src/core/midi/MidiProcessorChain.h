@@ -28,15 +28,15 @@ public:
     void renderEventBuffer (OrvaEventBuffer&, int numSamples);
 
     /** Audio thread: the timestamp counts from the start of the block that is being processed. A note-off takes the place of the
-        note-on with its id that was to come later. */
-    void addFutureEvent (const OrvaEvent&);
+        note-on with its id that was to come later. The source is the processor that begins a note or pedal, and has to end it. */
+    void addFutureEvent (const OrvaEvent&, MidiProcessor* source);
 
     /** Audio thread: ends a note. An end that is planned already moves. */
     void endNote (const OrvaEvent& noteOff, NoteEnd);
 
-    /** Any thread: the same for the next block. The source is the processor that begins the note or pedal. */
-    void postFutureEvent (const OrvaEvent& event, const MidiProcessor* source = nullptr)    { postedEvents.push ({ event, std::nullopt, source }); }
-    void postEnd (const OrvaEvent& noteOff, NoteEnd end)                                    { postedEvents.push ({ noteOff, end, nullptr }); }
+    /** Any thread: the same for the next block. */
+    void postFutureEvent (const OrvaEvent& event, const MidiProcessor* source)      { postedEvents.push ({ event, std::nullopt, source }); }
+    void postEnd (const OrvaEvent& noteOff, NoteEnd end)                            { postedEvents.push ({ noteOff, end, nullptr }); }
 
     /** Only this processor holds the synthesiser's timer from now on. Any thread. */
     void giveTimerTo (MidiProcessor&, int timerIndex);
@@ -80,7 +80,6 @@ private:
     void keepEndsBehindNotes (OrvaEventBuffer&) noexcept;
 
     std::vector<std::unique_ptr<MidiProcessor>> processors;    // those that work on the whole buffer come first
-    MidiProcessor* running = nullptr;                          // the audio thread's
     FutureEventQueue futureEvents;
     LockfreeQueue<PostedEvent> postedEvents { FutureEventQueue::capacity / 2 };
     std::atomic<bool> allNotesOffRequested { false };

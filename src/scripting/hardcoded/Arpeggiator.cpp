@@ -382,7 +382,7 @@ void Arpeggiator::sendExpression (int channel)
                         OrvaEvent (juce::MidiMessage::channelPressureChange (channel, expression.pressure)) })
     {
         event.setTimeStamp (currentEvent->getTimeStamp());
-        getOwnerSynth()->getMidiProcessorChain().addFutureEvent (event);
+        getOwnerSynth()->getMidiProcessorChain().addFutureEvent (event, this);
     }
 }
 

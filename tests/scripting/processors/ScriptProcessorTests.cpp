@@ -343,16 +343,26 @@ TEST_CASE ("Script processor: bypassing it leaves no note hanging")
 
 TEST_CASE ("Script processor: what its button has begun ends when it is switched off or removed")
 {
-    for (auto isRemoved : { false, true })
+    for (int i = 0; i < 4; ++i)
     {
+        const auto isRemoved = i % 2 != 0, isTurnedByHost = i / 2 != 0;
         CAPTURE (isRemoved);
+        CAPTURE (isTurnedByHost);
         ScriptInstance instance;
         instance.root.getHandler()->add (instance.root.getFactoryType()->createProcessorByType ("SineSynth", "Sine"), nullptr);
 
         auto& drone = instance.add (std::make_unique<JavascriptMidiProcessor> (&instance, "Drone"));
         REQUIRE (ScriptInstance::compile (drone, "const var button = Content.addButton ('Button', 0, 0);"
                                                  "function onControl (number, value) { if (value) { Synth.playNote (48, 100); Synth.addController (1, 64, 127, 0); } }") == "");
-        drone.setAttribute (0, 1.0f, juce::sendNotification);
+
+        if (isTurnedByHost)
+        {
+            const KillStateHandler::ScopedAudioThread audioThread (instance.getKillStateHandler());
+            drone.setAttribute (0, 1.0f, juce::sendNotification);
+        }
+        else
+            drone.setAttribute (0, 1.0f, juce::sendNotification);
+
         instance.play ({ noteOn }, 4);
         instance.play ({ noteOff }, 400);
         CHECK (instance.root.countActiveVoices() == 2);
@@ -377,11 +387,8 @@ TEST_CASE ("Script processor: deferred callbacks see events, but can't change th
     CHECK (instance.recorder.takeText() == "on 60 100");
     CHECK (waitUntil ([&] { return static_cast<int> (instance.get ("note")) == 60; }));
 
-    instance.compile ("var isNew = true; function onNoteOn() { Message.setNoteNumber (1); }");
-    REQUIRE (waitUntil ([&] { instance.play ({}); return static_cast<bool> (instance.get ("isNew")); }));
-    instance.recorder.takeText();
-    instance.play ({ noteOn });
-    CHECK (instance.recorder.takeText() == "on 1 100");
+    instance.compile ("function onNoteOn() { Message.setNoteNumber (1); }");
+    CHECK (waitUntil ([&] { instance.play ({ noteOn, noteOff }); return instance.recorder.takeText().startsWith ("on 1 100"); }));
 }
 
 TEST_CASE ("Script processor: a note callback neither allocates nor waits")
