@@ -39,6 +39,7 @@ TEST_CASE ("Built-in DSP modules do what they are named for")
         { "const var m = make ('biquad'); m >> both; r = [left[0], left[1]];", "[1.0 0.0]" },
         { "const var m = make ('biquad'); m.setParameter (m.Mode, 4); m >> both; r = peak() <= 1;", "true" },
         { "const var m = make ('biquad'); m[m.Frequency] = 90000; m[m.Q] = 0; m[m.Mode] = 1; m >> both; r = peak() < 0.01;", "true" },
+        { "const var m = make ('biquad'); m[m.Frequency] = 1000; m.prepareToPlay (192000, 8); m >> left; r = left[0] < 0.001;", "true" },
         { "const var m = make ('moog'); m.setParameter (0, 100); for (i = 0; i < 50; i++) { m >> both; } r = peak() < 0.1;", "true" },
         { "const var m = make ('sine'); 0 >> left; m[m.Phase] = 1.5707963; m >> both; r = Math.round (left[0] * 1000) == 1000 && left[5] == right[5];", "true" },
         { "const var m = make ('sine'); m[m.Frequency] = 90000; for (i = 0; i < 100; i++) { 0 >> left; m >> left; } r = left[3] == 0;", "true" },

@@ -6,7 +6,7 @@
 namespace orva::ScriptingDsp
 {
 
-/** "biquad". New values take effect at the sample rate of the last preparation. */
+/** "biquad". It passes the signal until a parameter is set. */
 class Biquad : public CoreModule
 {
 public:
@@ -18,6 +18,9 @@ public:
     void prepareToPlay (double newSampleRate, int) override
     {
         sampleRate = newSampleRate;
+
+        if (isSet)
+            updateFilters();
     }
 
     void reset() noexcept override
@@ -43,14 +46,20 @@ public:
             return;
 
         values[static_cast<size_t> (index)] = index == Mode ? std::trunc (newValue) : newValue;
+        isSet = true;
+        updateFilters();
+    }
+
+private:
+    static constexpr const char* names[] { "Frequency", "Q", "Gain", "Mode" };
+
+    void updateFilters()
+    {
         coefficients = calculate();
 
         for (auto& filter : filters)
             filter.setCoefficients (coefficients);
     }
-
-private:
-    static constexpr const char* names[] { "Frequency", "Q", "Gain", "Mode" };
 
     juce::IIRCoefficients calculate() const
     {
@@ -69,10 +78,11 @@ private:
         }
     }
 
+    bool isSet = false;
     double sampleRate = 44100.0;
     std::array<float, 4> values { 20000.0f, 1.0f, 0.0f, 0.0f };
     juce::IIRCoefficients coefficients { 1.0, 0.0, 0.0, 1.0, 0.0, 0.0 };
-    std::array<juce::IIRFilter, 2> filters;         // which pass the signal until they get coefficients
+    std::array<juce::IIRFilter, 2> filters;
 };
 
 } // namespace orva::ScriptingDsp
