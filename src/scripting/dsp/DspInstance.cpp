@@ -113,13 +113,13 @@ void DspInstance::prepareToPlay (double sampleRate, int samplesPerBlock)
 }
 
 /** Others may come from a library, which knows of no such thing. */
-void DspInstance::resetModule() noexcept
+void DspInstance::resetModule() const noexcept
 {
     if (auto* core = dynamic_cast<ScriptingDsp::CoreModule*> (module.get()))
         core->reset();
 }
 
-void DspInstance::forgetOldSound() noexcept
+void DspInstance::forgetOldSound() const noexcept
 {
     const auto* effect = dynamic_cast<const JavascriptMasterEffect*> (getProcessor());
 
@@ -144,6 +144,7 @@ float DspInstance::getParameter (int index) const
 {
     script::checkRange (index, 0, module->getNumParameters() - 1);
     const Lock l (lock);
+    forgetOldSound();       // a meter shows it
     return module->getParameter (index);
 }
 
@@ -304,11 +305,11 @@ void DspInstance::processWithFade (Channels& channels)
     for (int i = 0; i < numFaded; ++i)
         dryBuffer.copyFrom (i, 0, channels.data[static_cast<size_t> (i)], channels.numSamples);
 
-    if (wasBypassed)
-        resetModule();      // it still holds what it has heard last
-
     module->processBlock (channels.data.data(), channels.count, channels.numSamples);
     wasBypassed = bypassed;
+
+    if (wasBypassed)
+        resetModule();      // else it would go on with what it has heard last, and a meter show it until then
 
     const auto step = 1.0f / static_cast<float> (juce::jmax (1, channels.numSamples));
 

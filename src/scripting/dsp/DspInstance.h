@@ -70,8 +70,8 @@ private:
     using Lock = juce::SpinLock::ScopedLockType;
 
     void addConstants();
-    void resetModule() noexcept;
-    void forgetOldSound() noexcept;
+    void resetModule() const noexcept;
+    void forgetOldSound() const noexcept;
     void refreshBufferConstants();
     Channels readChannels (const juce::var& bufferOrArray) const;
     void processWithFade (Channels&);
@@ -86,7 +86,7 @@ private:
     bool wasBypassed = false;       // in the last block
     juce::AudioBuffer<float> dryBuffer { 2, 0 };        // its length is that of the longest block
     bool prepared = false;
-    int numSilences = 0;        // of the effect, as far as the module knows
+    mutable int numSilences = 0;        // of the effect, as far as the module knows
 };
 
 } // namespace orva

@@ -65,6 +65,7 @@ TEST_CASE ("A DSP object says what it can't do, and fades when it is bypassed")
         { "const var m = make ('fft'); m.processBlock (both);", "config mismatch for FFT" },
         { "const var m = make ('ms_encoder'); m[m.Width] = 0; 1 >> left; 0 >> right; m.setBypassed (true); m >> both; r = [left[0], left[4], right[4]];", "[0.5 0.75 0.25]" },
         { "const var m = make ('ms_encoder'); m[m.Width] = 0; m.setBypassed (true); m >> both; 1 >> left; 0 >> right; m >> both; r = [left[0], right[0], m.isBypassed()];", "[1.0 0.0 true]" },
+        { "const var m = make ('peak_meter'); m.setBypassed (true); m >> left; r = m[m.PeakLevelLeft];", "0.0" },
         { "const var m = make ('noise'); 0 >> left; m.setBypassed (true); m >> left; 0 >> left; m >> left; r = peak();", "0.0" },
         { "const var m = make ('smoothed_gainer'); m[m.FastMode] = 0; m[m.TargetValue] = 0; m[m.Gain] = 0; m >> both; 1 >> left; m.setBypassed (false); m >> both; r = peak();", "0.0" },
         { "const var m = make ('delay'); m[0] = 8; for (i = 0; i < 9999; i++) { 1 >> left; m >> left; } m.setBypassed (true); m >> left; m.setBypassed (false); 0 >> left; m >> left; r = peak();", "0.0" },

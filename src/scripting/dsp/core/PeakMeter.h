@@ -33,6 +33,11 @@ public:
         updateDecay();
     }
 
+    void reset() noexcept override
+    {
+        peak.levels = rms.levels = {};
+    }
+
     void processBlock (float** data, int numChannels, int numSamples) override
     {
         const auto numMeasured = numChannels == 2 && ! stereo ? 1 : getNumUsed (numChannels);
