@@ -389,7 +389,7 @@ TEST_CASE ("Synth: a script finds, adds and removes modules and turns their para
         { "const var m = Synth.addModulator (1, 'LFO', 'Wobble'); r = [m.getIntensity(), Synth.getAllModulators ('^Wob').length, Synth.getAllModulators ('[').length];", "[1.0 1 0]" },
         { "const var m = Synth.getModulator ('Wobble'); m['Frequency'] = 7; m[m.SmoothingTime] = 9; r = [m.getAttribute (m.Frequency), m.getAttribute (m.SmoothingTime), m['Frequency']];", "[7.0 9.0 1.0]" },
         { "const var m = Synth.getModulator ('Wobble'); m['Nonsense'] = 7;", "Property Nonsense not found" },
-        { "const var m = Synth.getModulator ('Wobble'); m.setAttribute (m.Frequency, 7); const var s = m.exportState(); m.setAttribute (m.Frequency, 4); m.restoreState ('-1.A'); m.restoreState (s); r = m.getAttribute (m.Frequency);", "7.0" },
+        { "const var m = Synth.getModulator ('Wobble'); m.setAttribute (m.Frequency, 7); const var s = m.exportState(); m.setAttribute (m.Frequency, 4); m.restoreState ('-1.A'); m.restoreState (s); m.restoreState (m.getModulatorChain (0).exportState()); r = m.getAttribute (m.Frequency);", "7.0" },
         { "const var m = Synth.getModulator ('Wobble'); m.setBypassed (true); r = [m.isBypassed(), m.exportScriptControls()];", "[true '']" },
         { "const var m = Synth.getModulator ('Wobble'); r = [Synth.removeModulator (m), m.getId(), m.getAttribute (0), Synth.removeModulator (m), Synth.removeEffect (m)];", "[true '' 0.0 true false]" },
         { "Synth.removeModulator (Synth.getModulator ('Wobble')); r = Synth.getModulatorIndex (1, 'Wobble');", "-1" },
