@@ -38,9 +38,9 @@ public:
     juce::String getBase64String() const;
     void restoreFromBase64String (const juce::String&);
 
-    int indexForKey (const juce::var& key) const override                   { return static_cast<int> (key); }
+    int indexForKey (const juce::var& key) const override                   { return toInt (key); }
     juce::var readAtIndex (int index) const override                        { return getValue (index); }
-    void writeAtIndex (int index, const juce::var& newValue) override       { setValue (index, static_cast<int> (newValue)); }
+    void writeAtIndex (int index, const juce::var& newValue) override       { setValue (index, toInt (newValue)); }
 
 private:
     static constexpr int none = -1;
