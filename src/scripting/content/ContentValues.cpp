@@ -105,11 +105,7 @@ juce::var Content::createStoredControlValue (const juce::var& value)
 juce::var Content::convertStoredControlValue (const juce::var& stored)
 {
     if (stored.isString() && stored.toString().startsWith (jsonMark))
-    {
-        juce::var result;       // in an array, because the parser takes no bare texts and numbers
-        checked::parseJson ("[" + stored.toString().substring (jsonMark.length()) + "]", result);
-        return result.size() > 0 ? result[0] : juce::var();
-    }
+        return script::fromJson (stored.toString().substring (jsonMark.length()));
 
     // As hosts know it, but for whole numbers: panels keep colours and steps in them.
     const double number = stored, rounded = static_cast<float> (number);

@@ -83,9 +83,7 @@ juce::String ScriptFile::loadAsString() const
 
 juce::var ScriptFile::loadAsObject() const
 {
-    juce::var data;
-    checked::parseJson (loadAsString(), data);
-    return data;
+    return script::fromJson (loadAsString());
 }
 
 static juce::BlowFish createCipher (const juce::String& key)
@@ -105,16 +103,13 @@ bool ScriptFile::writeEncryptedObject (const juce::var& data, const juce::String
 juce::var ScriptFile::loadEncryptedObject (const juce::String& key) const
 {
     juce::MemoryBlock bytes;
-    juce::var data;
 
-    if (checked::decodeBase64 (loadAsString(), bytes))
-    {
-        createCipher (key).decrypt (bytes);
-        bytes.append ("\0\0\0", 4);        // a wrong key may leave half a character at the end
-        checked::parseJson (checked::toText (bytes), data);
-    }
+    if (! checked::decodeBase64 (loadAsString(), bytes))
+        return {};
 
-    return data;
+    createCipher (key).decrypt (bytes);
+    bytes.append ("\0\0\0", 4);        // a wrong key may leave half a character at the end
+    return script::fromJson (checked::toText (bytes));
 }
 
 void ScriptFile::show() const

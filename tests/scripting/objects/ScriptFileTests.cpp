@@ -34,6 +34,7 @@ TEST_CASE ("Scripts read and write files")
         { "r = f.isDirectory() && ! f.isFile() && ! f.getChildFile ('x').isFile() && ! f.getChildFile ('x').deleteFileOrDirectory();", "true" },
         { "const var x = f.getChildFile ('x.txt'); r = x.writeString ('a\\nb') && x.isFile(); r = r && x.loadAsString().length == 4;", "true" },
         { "const var x = f.getChildFile ('x.json'); x.writeObject ({ 'a': [1, 2.5, 'b'], 'c': undefined }); r = trace (x.loadAsObject().a[1]);", "'2.5'" },
+        { "const var x = f.getChildFile ('x.json'); r = ''; for (value in ['a', 2.5]) { x.writeObject (value); r += trace (x.loadAsObject()); x.writeEncryptedObject (value, 'key'); r += trace (x.loadEncryptedObject ('key')); }", "'\"a\"\"a\"2.52.5'" },
         { "const var x = f.getChildFile ('x.enc'); x.writeEncryptedObject ({ 'a': 5 }, 'key'); r = x.loadEncryptedObject ('key').a + x.loadAsString().substring (0, 3);", "'516.'" },
         { "const var x = f.getChildFile ('x.enc'); r = isDefined (x.loadEncryptedObject ('other')) || isDefined (f.getChildFile ('x.txt').loadAsObject());", "false" },
         { "r = f.getChildFile ('x.txt/y').writeString ('a') || f.getChildFile ('/missing-folder/x.txt').writeString ('a');", "false" },

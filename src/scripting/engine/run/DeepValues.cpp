@@ -1,4 +1,5 @@
 #include "scripting/engine/run/DeepValues.h"
+#include "base/checked/CheckedInput.h"
 #include "base/variables/SharedArray.h"
 #include "base/variables/SharedProperties.h"
 #include "scripting/engine/run/ObjectKind.h"
@@ -164,6 +165,18 @@ juce::String toJsonWithoutLoops (const juce::var& value)
 {
     Walk walk (true);
     return juce::JSON::toString (copyData (value, walk), true, 15);
+}
+
+juce::var fromJson (const juce::String& text)
+{
+    juce::var value, list;
+
+    if (checked::parseJson (text, value).wasOk())
+        return value;
+
+    // The parser takes bare texts and numbers only in an array.
+    checked::parseJson ("[" + text + "]", list);
+    return list.size() == 1 ? list[0] : juce::var();
 }
 
 } // namespace orva::script

@@ -44,4 +44,7 @@ juce::String toJson (const juce::var&, int maxDecimalPlaces = 15, bool allOnOneL
 /** The same in one line, and without what contains itself. */
 juce::String toJsonWithoutLoops (const juce::var&);
 
+/** What these have written, also a single text or number. Void when it can't be read. */
+juce::var fromJson (const juce::String&);
+
 } // namespace orva::script
