@@ -1,4 +1,6 @@
 #include "tests/nodes/EveryModule.h"
+#include "core/data/LookupTableProcessor.h"
+#include "core/data/SliderPackProcessor.h"
 #include "core/effects/RoutableProcessor.h"
 #include "core/tree/ProcessorIterator.h"
 #include "tests/support/Messages.h"
@@ -76,6 +78,28 @@ namespace
                 player->instance.prepareForPlayback (player->rate, 1024);
     }
 
+    /** What the module and all below show of the sound. */
+    std::string describeDisplays (Processor& target)
+    {
+        juce::StringArray lines;
+
+        for (Processor::Iterator<Processor> modules (&target); auto* module = modules.getNextProcessor();)
+        {
+            CAPTURE (module->getId().toStdString());
+            CHECK (module->getDisplayLevel() == 0.0f);
+            lines.add (module->getId());
+
+            if (const auto* tables = dynamic_cast<LookupTableProcessor*> (module))
+                lines.add (juce::String (tables->getLastReadPosition().position));
+
+            if (auto* packs = dynamic_cast<SliderPackProcessor*> (module))
+                for (int i = 0; i < packs->getNumSliderPacks(); ++i)
+                    lines.add (juce::String (packs->getSliderPackData (i)->getDisplayedIndex()));
+        }
+
+        return lines.joinIntoString (" ").toStdString();
+    }
+
     /** Presets may bring another value for a controller that nobody has moved. */
     void moveControllers (Player& a, Player& b)
     {
@@ -143,6 +167,15 @@ TEST_CASE ("Every module: opens as it was saved, whatever it has played before")
         }
 
         CHECK (compareAttributes (saved, opened) == "");
+
+        for (const auto isBypassed : { true, false })
+        {
+            saved.module->setBypassed (isBypassed, juce::dontSendNotification);
+            opened.module->restoreState (saved.module->exportState (true));
+            CHECK (opened.module->isBypassed() == isBypassed);
+        }
+
+        waitFor (opened, saved);
 
         if (! place.type->keeps (opening))
             return;
@@ -262,15 +295,10 @@ TEST_CASE ("Every module: what was off sounds as if it had been on, shows nothin
             play (0.4, getChord (true));
             target.setBypassed (true, juce::dontSendNotification);
             play (0.3, move ({}, 90));
+            const auto shown = describeDisplays (target);
             play (0.3, move (getChord (false), 100));
             play (0.3, move (getChord (true), 30));
-            CHECK (target.getDisplayLevel() == 0.0f);
-
-            for (Processor::Iterator<Processor> below (&target); const auto* module = below.getNextProcessor();)
-            {
-                CAPTURE (module->getId().toStdString());
-                CHECK (module->getDisplayLevel() == 0.0f);
-            }
+            CHECK (describeDisplays (target) == shown);
 
             play (2.0, getChord (false));
             bringInStep (switched, without);

@@ -56,6 +56,9 @@ void LookupTableProcessor::applyValueTextConverter()
 
 void LookupTableProcessor::sendTableIndexChangeMessage (bool synchronous, const Table* table, float position)
 {
+    if (const auto* module = dynamic_cast<const Processor*> (this); module != nullptr && module->isSilenced())
+        return;
+
     ReadPosition newPosition { -1, position };
 
     for (int i = 0; i < getNumTables(); ++i)

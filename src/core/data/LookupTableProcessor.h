@@ -33,8 +33,8 @@ public:
     void restoreTables (const juce::ValueTree&);
 
     //==============================================================================
-    /** Announces the position, from 0 to 1, at which a table was just read. The audio thread never asks for a synchronous
-        message. */
+    /** Announces the position, from 0 to 1, at which a table was just read, unless the module is silenced. The audio thread never asks for a
+        synchronous message. */
     void sendTableIndexChangeMessage (bool synchronous, const Table*, float position);
 
     struct ReadPosition

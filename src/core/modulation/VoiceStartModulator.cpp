@@ -17,7 +17,7 @@ void VoiceStartModulator::prepareToPlay (double newSampleRate, int samplesPerBlo
 
 void VoiceStartModulator::handleOrvaEvent (const OrvaEvent& event)
 {
-    if (event.isNoteOn())
+    if (event.isNoteOn() && ! isOff())
         unsortedValue = calculateVoiceStartValue (event);
 }
 

@@ -260,13 +260,10 @@ bool Processor::isOff() const noexcept
     return bypassed || (holder != nullptr && holder->switchesModules() && holder->isOff());
 }
 
-float Processor::getDisplayLevel (bool isLeft) const noexcept
+bool Processor::isSilenced() const noexcept
 {
-    for (const auto* module = this; module != nullptr; module = module->getParentProcessor())
-        if (module->isBypassed())
-            return 0.0f;
-
-    return displayLevels[isLeft ? 1 : 3];
+    const auto* holder = getParentProcessor();
+    return bypassed || (holder != nullptr && holder->isSilenced());
 }
 
 void Processor::notifyBypassListeners()

@@ -80,6 +80,9 @@ public:
         when it is switched on again; but it tells and shows nothing, and what it moved has its own value. */
     bool isOff() const noexcept;
 
+    /** It, or a module that it belongs to, is bypassed: displays rest. */
+    bool isSilenced() const noexcept;
+
     /** Never while the module is being rendered. */
     virtual void prepareToPlay (double sampleRate, int samplesPerBlock);
 
@@ -206,8 +209,8 @@ public:
     /** Written by the audio thread: left and right output level at 1 and 3. Others ask `getDisplayLevel`. */
     std::array<Relaxed<float>, 4> displayLevels;
 
-    /** For displays and scripts: 0 while the module is bypassed, or any that it belongs to. */
-    float getDisplayLevel (bool isLeft = true) const noexcept;
+    /** For displays and scripts. */
+    float getDisplayLevel (bool isLeft = true) const noexcept    { return isSilenced() ? 0.0f : displayLevels[isLeft ? 1 : 3].get(); }
 
     /** The input that a modulator's display shows, if it has a display. */
     Relaxed<float> displayInputValue;

@@ -170,7 +170,9 @@ void LfoModulator::restart (const OrvaEvent& noteOn)
     {
         stepIndex = 0;
         stepValue = 1.0f - steps.getValue (0);
-        steps.setDisplayedIndex (0);
+
+        if (! isSilenced())
+            steps.setDisplayedIndex (0);
     }
 
     for (const auto& record : modChains)

@@ -268,7 +268,7 @@ void TableEditor::changeListenerCallback (SafeChangeBroadcaster* broadcaster)
     if (broadcaster == editedTable.get())
         return createDragPoints();
 
-    if (auto* module = dynamic_cast<LookupTableProcessor*> (connectedModule.get()); module != nullptr && broadcaster == &module->getTableChangeBroadcaster() && ! connectedModule->isOff())
+    if (auto* module = dynamic_cast<LookupTableProcessor*> (connectedModule.get()); module != nullptr && broadcaster == &module->getTableChangeBroadcaster())
         if (const auto [index, position] = module->getLastReadPosition(); index >= 0 && module->getTable (index) == editedTable.get())
             indexChanged (position);
 }
