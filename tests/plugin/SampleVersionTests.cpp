@@ -112,7 +112,7 @@ namespace
     {
         Samples()
         {
-            for (const auto* map : { "Keys", "Bells", "Air" })
+            for (const auto* map : { "Keys", "Bells", "Air", "Chimes" })
                 for (const auto* mic : { "Close", "Room", "Front" })
                     for (const auto key : versions.back().keys)
                         for (int group = 1; group <= 3; ++group)
@@ -423,4 +423,15 @@ TEST_CASE ("What two versions of an instrument share of samples, microphones, gr
                 exchange (version, versions.front(), format, random);
                 exchange (version, versions.back(), format, random);
             }
+}
+
+TEST_CASE ("A project whose sample map is called otherwise in the next version plays what its menu says")
+{
+    createFrontendProcessor();
+    const Samples samples;
+    const Version next { .maps = { "Keys", "Chimes" } };
+    const Instance saved (versions.front()), loaded (next);
+    saved.turn ("Map", 2);
+    saved.openIn (loaded, Format::project);
+    CHECK (loaded.sampler().getSampleMap().getId() == juce::Identifier ("Chimes"));
 }

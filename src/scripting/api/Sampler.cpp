@@ -308,14 +308,15 @@ bool Sampler::isNoteNumberMapped (Within<0, 127> noteNumber) const
 }
 
 //==============================================================================
-/** A project that is opened keeps the map that it names, whatever its menu of maps says now. The maker may have called that something else since. */
+/** A project that is opened keeps its map, whatever its menu of maps says now, unless the instrument has no such samples any more. */
 static bool keepsMapOfProject (const ModulatorSampler& s)
 {
     if (! ApiHelpers::isOpeningStateOf (s))
         return false;
 
-    const PoolHelpers::Reference map (s.getMainController(), s.exportAsValueTree()["SampleMapID"].toString(), FileHandlerBase::SampleMaps);
-    return ! map.isEmbedded() || s.getSampleMap().exists (map);
+    const auto state = s.exportAsValueTree();
+    return state.getChildWithName ("samplemap").isValid() ? ! s.getSampleMap().isMonolithMissing()
+                                                          : s.getSampleMap().exists ({ s.getMainController(), state["SampleMapID"].toString(), FileHandlerBase::SampleMaps });
 }
 
 void Sampler::loadSampleMap (const juce::String& text)
