@@ -108,6 +108,8 @@ TEST_CASE ("a map of the pool is loaded once, and saved by name until it is edit
     const auto edit = [&] (int volume) { f.getMap().getData().getChild (0).setProperty ("Volume", volume, nullptr); return f.getMap().findEdits().getNumChildren(); };
     CHECK (edit (-3) == 1);
     CHECK (edit (0) == 0);
+    f.sampler->restoreState (f.sampler->exportState (false));
+    CHECK (f.getSound (0) == sound);
 
     f.getMap().clear (juce::sendNotificationAsync);
     CHECK (f.sampler->getNumSounds() == 0);
