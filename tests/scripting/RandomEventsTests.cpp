@@ -420,7 +420,7 @@ namespace
                 }
 
                 case 4: case 5: case 6:
-                    if (const auto num = module.getNumParameters(); num > 0)
+                    if (const auto num = getNumAttributes (module); num > 0)
                     {
                         const auto index = random.nextInt (num), value = random.nextInt (random.nextBool() ? 2 : 17);
 
@@ -484,7 +484,7 @@ namespace
                     {
                         auto& sound = *sounds[static_cast<size_t> (random.nextInt (static_cast<int> (sounds.size())))];
 
-                        if (const auto num = sound.getNumParameters(); num > 0 && random.nextInt (4) != 0)
+                        if (const auto num = getNumAttributes (sound); num > 0 && random.nextInt (4) != 0)
                         {
                             // More than 1 makes it so loud that everything ends.
                             const auto isLimiter = sound.getType() == juce::Identifier ("Limiter");

@@ -45,6 +45,9 @@ public:
     int addNoteOn (int channel, int noteNumber, int velocity, int timestamp);
     int internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset, int transposeAmount = 0);
 
+    /** Plays the note of a key now, tuned and transposed as it came. */
+    int playKey (OrvaEvent noteOn, int velocity);
+
     void noteOff (int noteNumber);
     void addNoteOff (int channel, int noteNumber, int timestamp);
     void noteOffByEventId (int eventId);

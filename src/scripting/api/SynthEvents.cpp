@@ -95,6 +95,16 @@ int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int tim
     return event.getEventId();
 }
 
+int Synth::playKey (OrvaEvent noteOn, int velocity)
+{
+    noteOn.setVelocity (velocity);
+    noteOn.setArtificial();
+    noteOn.ignoreEvent (false);
+    registerNoteOn (noteOn);
+    addEvent (noteOn, getCurrentTimestamp());
+    return noteOn.getEventId();
+}
+
 //==============================================================================
 void Synth::noteOff (int noteNumber)
 {

@@ -21,11 +21,11 @@ void CCSwapper::onInit()
 
 void CCSwapper::onController()
 {
-    const auto number = static_cast<double> (message->getControllerNumber());
-    const auto a = valueOf (*first), b = valueOf (*second);
+    // A knob of the instrument that turns them may stand between two numbers.
+    const auto number = static_cast<int> (message->getControllerNumber()), a = static_cast<int> (valueOf (*first)), b = static_cast<int> (valueOf (*second));
 
     if (number == a || number == b)
-        currentEvent->setControllerNumber (static_cast<int> (number == a ? b : a));
+        currentEvent->setControllerNumber (number == a ? b : a);
 }
 
 } // namespace orva

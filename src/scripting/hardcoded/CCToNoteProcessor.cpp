@@ -8,12 +8,6 @@ namespace orva
 
 void CCToNoteProcessor::onInit()
 {
-    selectedController = 0;
-    heldNote = -1;
-    pair = 0;
-    isSecondOfPair = false;
-    random.setSeedRandomly();
-
     content().setSize (content().getWidth(), 80);
     bypassButton = add<ScriptingApi::ScriptButton> ("Bypass", 0, 0);
     auto menu = add<ScriptingApi::ScriptComboBox> ("ccSelector", 309, 15);
@@ -30,7 +24,8 @@ void CCToNoteProcessor::onInit()
 
 void CCToNoteProcessor::onNoteOn()
 {
-    heldNote = currentEvent->getNoteNumber();
+    heldNote = *currentEvent;
+    heldNote.setChannel (1);
     message->ignoreEvent (true);
 }
 
@@ -38,20 +33,20 @@ void CCToNoteProcessor::onNoteOff()
 {
     message->ignoreEvent (true);
 
-    if (currentEvent->getNoteNumber() == heldNote)
-        heldNote = -1;
+    if (currentEvent->getNoteNumber() == heldNote.getNoteNumber())
+        heldNote = {};
 }
 
 void CCToNoteProcessor::onController()
 {
-    if (heldNote == -1 || static_cast<int> (message->getControllerNumber()) != selectedController)
+    if (heldNote.isEmpty() || static_cast<int> (message->getControllerNumber()) != selectedController)
         return;
 
     if (valueOf (*bypassButton) < 0.5)
         chooseGroup();
 
     if (const auto velocity = static_cast<int> (message->getControllerValue()); velocity > 0)
-        synth->internalAddNoteOn (1, heldNote, juce::jmin (127, velocity), 0, 0);
+        synth->playKey (heldNote, juce::jmin (127, velocity));
 }
 
 void CCToNoteProcessor::chooseGroup()

@@ -14,7 +14,7 @@ class ModulatorSampler;
 /** A MIDI processor with the callbacks and controls of a script that is written in C++: it needs no text and no engine.
 
     `onInit` declares the controls; it runs when the module gets its synthesiser and before each restore, and finds the controls
-    of the run before. The event callbacks use `message` and `synth` as a script does.
+    of the run before. Keys may be held meanwhile: it forgets none. The event callbacks use `message` and `synth` as a script does.
 
     Event callbacks run on the audio thread and `onControl` on whichever thread moves the control: what both use is `Relaxed`. */
 class HardcodedScriptProcessor : public ScriptBaseMidiProcessor
@@ -30,7 +30,7 @@ public:
 protected:
     using ScriptComponent = ScriptingApi::ScriptComponent;
 
-    virtual void onInit() = 0;
+    virtual void onInit() {}
     virtual void onNoteOn() {}
     virtual void onNoteOff() {}
 

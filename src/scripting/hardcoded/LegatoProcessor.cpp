@@ -3,12 +3,9 @@
 namespace orva
 {
 
-void LegatoProcessor::onInit()
+static bool isSameKey (const OrvaEvent& noteOn, const OrvaEvent& event)
 {
-    sounding = waiting = {};
-    soundingId = -1;
-    lastVelocity = 0;
-    isPedalDown = false;
+    return ! noteOn.isEmpty() && noteOn.getNoteNumber() == event.getNoteNumber() && noteOn.getChannel() == event.getChannel();
 }
 
 /** Ends the note also where the pedal would hold it, be its key down or not. */
@@ -18,7 +15,7 @@ void LegatoProcessor::endSoundingNote()
 
     if (isPedalDown && soundingId > 0)
         synth->addVolumeFade (soundingId, fadeMilliseconds, OrvaEvent::silentGain);
-    else if (sounding.exists())
+    else if (! sounding.isEmpty())
         synth->noteOffByEventId (soundingId);
 }
 
@@ -27,28 +24,28 @@ void LegatoProcessor::onNoteOn()
     const auto newId = message->makeArtificial();
     endSoundingNote();
 
-    if (sounding.exists())
+    if (! sounding.isEmpty())
         waiting = sounding;
 
-    sounding = { currentEvent->getNoteNumber(), currentEvent->getChannel(), currentEvent->getTransposeAmount() };
+    sounding = *currentEvent;
     soundingId = newId;
     lastVelocity = currentEvent->getVelocity();
 }
 
 void LegatoProcessor::onNoteOff()
 {
-    if (waiting.isKeyOf (*currentEvent))
+    if (isSameKey (waiting, *currentEvent))
         waiting = {};
 
-    if (! sounding.isKeyOf (*currentEvent))
+    if (! isSameKey (sounding, *currentEvent))
         return;
 
-    const auto next = isOff() ? Key() : std::exchange (waiting, {});
+    const auto next = isOff() ? OrvaEvent() : std::exchange (waiting, {});
 
-    if (next.exists())
+    if (! next.isEmpty())
     {
         endSoundingNote();
-        soundingId = synth->internalAddNoteOn (next.channel, next.note, lastVelocity, 0, 0, next.transposeAmount);
+        soundingId = synth->playKey (next, lastVelocity);
     }
     else
     {
@@ -66,7 +63,7 @@ void LegatoProcessor::onController()
 
 void LegatoProcessor::onAllNotesOff()
 {
-    if (sounding.exists())
+    if (! sounding.isEmpty())
         synth->noteOffByEventId (soundingId);
 
     sounding = waiting = {};

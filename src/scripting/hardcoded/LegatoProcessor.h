@@ -17,23 +17,14 @@ public:
     juce::String getDescription() const override    { return "Enables monophonic mode and retriggers the pressed key if there was a key release. "; }
 
 private:
-    void onInit() override;
     void onNoteOn() override;
     void onNoteOff() override;
     void onController() override;
     void onAllNotesOff() override;
 
-    struct Key
-    {
-        bool isKeyOf (const OrvaEvent& e) const noexcept    { return note == e.getNoteNumber() && channel == e.getChannel(); }
-        bool exists() const noexcept                        { return note != -1; }
-
-        int note = -1, channel = -1, transposeAmount = 0;
-    };
-
     void endSoundingNote();
 
-    Key sounding, waiting;
+    OrvaEvent sounding, waiting;        // the note-ons of their keys; empty without one
     int soundingId = -1, lastVelocity = 0;
     bool isPedalDown = false;
 };

@@ -14,7 +14,7 @@ namespace orva
 class ReleaseTriggerScriptProcessor : public HardcodedScriptProcessor
 {
 public:
-    ReleaseTriggerScriptProcessor (MainController*, const juce::String& id);
+    using HardcodedScriptProcessor::HardcodedScriptProcessor;
 
     static juce::Identifier getClassType()          { return "ReleaseTrigger"; }
     juce::Identifier getType() const override       { return getClassType(); }
@@ -50,7 +50,6 @@ private:
 
     std::array<Note, 128> notes {};                 // the last one of each key
     std::bitset<17> sustainPedals;                  // by channel
-    juce::var releaseNote;                          // a message holder
 };
 
 } // namespace orva

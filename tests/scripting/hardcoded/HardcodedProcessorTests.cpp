@@ -57,7 +57,7 @@ TEST_CASE ("built-in processors: what passes the muter, the channel tools and th
         { "MidiMuter", { 0, 0 }, { on (60), off (60) }, "on 60 100, off 60" },
         { "MidiMuter", { 1, 0 }, { on (60), off (60), Midi::controllerEvent (1, 1, 5) }, "cc 1 5" },
         { "ChannelFilter", { 5, 2, 16 }, { on (60, 100, 5), on (61, 100, 1) }, "on 60 100" },
-        { "CCSwapper", { 1, 11 }, { Midi::controllerEvent (1, 1, 5), Midi::controllerEvent (1, 11, 6), Midi::controllerEvent (1, 7, 7) }, "cc 11 5, cc 1 6, cc 7 7" }
+        { "CCSwapper", { 1, 11.4f }, { Midi::controllerEvent (1, 1, 5), Midi::controllerEvent (1, 11, 6), Midi::controllerEvent (1, 7, 7) }, "cc 11 5, cc 1 6, cc 7 7" }
     };
 
     for (auto& c : cases)
@@ -124,10 +124,10 @@ TEST_CASE ("legato: one note at a time, and the held key sounds again")
     CHECK (instance.send ({ off (60) }, 2) == "off 60");
 }
 
-TEST_CASE ("legato: one note under the pedal, too, and the held key sounds again as it was transposed")
+TEST_CASE ("legato: one note under the pedal, too, and the held key sounds again as it was transposed and tuned")
 {
     BuiltInProcessor instance ("LegatoWithRetrigger");
-    REQUIRE (instance.compile ("function onNoteOn() { Message.setTransposeAmount (Message.getNoteNumber() - 50); }") == "");
+    REQUIRE (instance.compile ("function onNoteOn() { Message.setTransposeAmount (Message.getNoteNumber() - 50); Message.setFineDetune (20); }") == "");
 
     const auto countSoundingNotes = [&]
     {
@@ -145,10 +145,23 @@ TEST_CASE ("legato: one note under the pedal, too, and the held key sounds again
     const auto again = std::find_if (events.begin(), events.end(), [] (auto& e) { return e.isNoteOn(); });
     REQUIRE (again != events.end());
     CHECK (again->getTransposeAmount() == 10);
+    CHECK (again->getFineDetune() == 20);
     instance.play ({ off (60) }, 100);
     CHECK (countSoundingNotes() == 1);      // held by the pedal
     instance.play ({ on (62) }, 100);
     CHECK (countSoundingNotes() == 1);
+}
+
+TEST_CASE ("built-in processors: a key that is held while the module gets a state isn't forgotten")
+{
+    for (const auto& [type, atRelease] : { std::pair ("LegatoWithRetrigger", "off 60"), std::pair ("ReleaseTrigger", "on 60 100") })
+    {
+        CAPTURE (type);
+        BuiltInProcessor instance (type);
+        instance.play ({ on (60) });
+        instance.module->restoreFromValueTree (instance.module->exportAsValueTree());
+        CHECK (instance.send ({ off (60) }, 2) == atRelease);
+    }
 }
 
 TEST_CASE ("release trigger: the note starts when its key is let go, softer the longer it was held")
@@ -205,15 +218,19 @@ TEST_CASE ("release trigger: what ends with all notes has no release, though a s
     }
 }
 
-TEST_CASE ("notes from a controller: the held key is played by the controller, also without round-robin groups")
+TEST_CASE ("notes from a controller: the held key is played by the controller, as it was transposed, also without round-robin groups")
 {
     BuiltInProcessor instance ("CC2Note");
+    REQUIRE (instance.compile ("function onNoteOn() { Message.setTransposeAmount (7); }") == "");
     instance.module->setAttribute (1, 1.0f, juce::dontSendNotification);
     CHECK (instance.send ({ Midi::controllerEvent (1, 1, 30) }) == "cc 1 30");
     CHECK (instance.send ({ on (60) }) == "");
 
     for (int value : { 30, 40, 50 })
         CHECK (instance.send ({ Midi::controllerEvent (1, 1, value) }, 2).contains ("on 60 " + juce::String (value)));
+
+    instance.play ({ Midi::controllerEvent (1, 1, 60) }, 2);
+    CHECK (std::any_of (instance.heard->events.begin(), instance.heard->events.end(), [] (auto& e) { return e.isNoteOn() && e.getTransposeAmount() == 7; }));
 
     CHECK (instance.send ({ off (60) }) == "");
     CHECK (instance.send ({ Midi::controllerEvent (1, 1, 60) }, 2) == "cc 1 60");
