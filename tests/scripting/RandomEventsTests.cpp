@@ -7,6 +7,7 @@
 #include "core/presets/UserPresetHandler.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "modules/midi/MidiPlayer.h"
+#include "scripting/hardcoded/HardcodedScriptProcessor.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/AddModule.h"
 #include "tests/support/player/RunLength.h"
@@ -352,7 +353,14 @@ namespace
         void turn (Processor& module, int index, float value)
         {
             if (random.nextBool())
-                return module.setAttribute (index, value, juce::dontSendNotification);
+            {
+                module.setAttribute (index, value, juce::dontSendNotification);
+
+                while (isTimed && getJavascriptThreadPool().getNumUrgentTasks() != 0)       // the callback of a control
+                    juce::Thread::sleep (1);
+
+                return;
+            }
 
             const KillStateHandler::ScopedAudioThread audioThread (getKillStateHandler());
 
@@ -424,7 +432,12 @@ namespace
                     {
                         const auto index = random.nextInt (num), value = random.nextInt (random.nextBool() ? 2 : 17);
 
-                        if (module.getType() != juce::Identifier ("Arpeggiator") || index < 13 || index > 15)
+                        if (dynamic_cast<HardcodedScriptProcessor*> (&module) != nullptr && random.nextInt (4) == 0)
+                        {
+                            log ("restore " + module.getId());
+                            module.restoreFromValueTree (module.exportAsValueTree());
+                        }
+                        else if (module.getType() != juce::Identifier ("Arpeggiator") || index < 13 || index > 15)
                         {
                             log ("turn " + module.getId() + " " + juce::String (index) + "=" + juce::String (value));
                             turn (module, index, static_cast<float> (value));

@@ -43,7 +43,7 @@ public:
     int playNote (int noteNumber, int velocity);
     int playNoteWithStartOffset (int channel, int noteNumber, int velocity, int startOffset);
     int addNoteOn (int channel, int noteNumber, int velocity, int timestamp);
-    int internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset, int transposeAmount = 0);
+    int internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset);
 
     /** Plays the note of a key now, tuned and transposed as it came. */
     int playKey (OrvaEvent noteOn, int velocity);

@@ -75,7 +75,7 @@ int Synth::addNoteOn (int channel, int noteNumber, int velocity, int timestamp)
     return internalAddNoteOn (channel, noteNumber, velocity, timestamp, 0);
 }
 
-int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset, int transposeAmount)
+int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int timestamp, int startOffset)
 {
     if (! (check (isChannel (channel), "Channel must be between 1 and 16.")
            && check (isDataByte (noteNumber), "Note number must be between 0 and 127")
@@ -88,7 +88,6 @@ int Synth::internalAddNoteOn (int channel, int noteNumber, int velocity, int tim
 
     OrvaEvent event (OrvaEvent::Type::NoteOn, noteNumber, velocity, channel);
     event.setStartOffset (static_cast<juce::uint16> (startOffset));
-    event.setTransposeAmount (transposeAmount);
     event.setArtificial();
     registerNoteOn (event);
     addEvent (event, timestamp + getCurrentTimestamp());

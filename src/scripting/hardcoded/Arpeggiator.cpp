@@ -76,7 +76,7 @@ bool Arpeggiator::letsKeysThrough() const
 
 void Arpeggiator::onNoteOn()
 {
-    const HeldNote note { currentEvent->getNoteNumber() & 127, currentEvent->getChannel(), currentEvent->getTransposeAmount() };
+    const HeldNote note { currentEvent->getNoteNumber() & 127, currentEvent->getChannel(), *currentEvent };
     const auto isTaken = ! isOn (bypassButton) && takesChannel (note.channel);
 
     message->ignoreEvent (isTaken && ! letsKeysThrough());
@@ -367,7 +367,9 @@ int Arpeggiator::sendNote (HeldNote note, int transposition)
     if (mpeMode)
         sendExpression (note.channel);
 
-    return synth->internalAddNoteOn (note.channel, note.number, velocity, 0, 0, note.transposeAmount);
+    note.noteOn.setNoteNumber (note.number);
+    note.noteOn.setChannel (note.channel);
+    return synth->playKey (note.noteOn, velocity);
 }
 
 /** A new note begins with the expression of its key. */

@@ -39,7 +39,8 @@ private:
 
     struct HeldNote
     {
-        int number = -1, channel = 1, transposeAmount = 0;
+        int number = -1, channel = 1;
+        OrvaEvent noteOn {};
 
         bool operator== (const HeldNote& other) const noexcept  { return number == other.number; }
     };

@@ -8,12 +8,12 @@ static bool isSameKey (const OrvaEvent& noteOn, const OrvaEvent& event)
     return ! noteOn.isEmpty() && noteOn.getNoteNumber() == event.getNoteNumber() && noteOn.getChannel() == event.getChannel();
 }
 
-/** Ends the note also where the pedal would hold it, be its key down or not. */
+/** Ends the note also where a pedal would hold it, be its key down or not. */
 void LegatoProcessor::endSoundingNote()
 {
     constexpr int fadeMilliseconds = 20;
 
-    if (isPedalDown && soundingId > 0)
+    if (pedals.any() && soundingId > 0)
         synth->addVolumeFade (soundingId, fadeMilliseconds, OrvaEvent::silentGain);
     else if (! sounding.isEmpty())
         synth->noteOffByEventId (soundingId);
@@ -57,8 +57,8 @@ void LegatoProcessor::onNoteOff()
 
 void LegatoProcessor::onController()
 {
-    if (currentEvent->isControllerOfType (64))
-        isPedalDown = currentEvent->isPedalDown();
+    if (currentEvent->isPedal())
+        pedals[currentEvent->isControllerOfType (64)] = currentEvent->isPedalDown();
 }
 
 void LegatoProcessor::onAllNotesOff()

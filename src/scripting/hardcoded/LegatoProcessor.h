@@ -1,5 +1,6 @@
 #pragma once
 
+#include <bitset>
 #include "scripting/hardcoded/HardcodedScriptProcessor.h"
 
 namespace orva
@@ -26,7 +27,7 @@ private:
 
     OrvaEvent sounding, waiting;        // the note-ons of their keys; empty without one
     int soundingId = -1, lastVelocity = 0;
-    bool isPedalDown = false;
+    std::bitset<2> pedals;              // sostenuto and sustain, where they are down
 };
 
 } // namespace orva

@@ -124,32 +124,49 @@ TEST_CASE ("legato: one note at a time, and the held key sounds again")
     CHECK (instance.send ({ off (60) }, 2) == "off 60");
 }
 
-TEST_CASE ("legato: one note under the pedal, too, and the held key sounds again as it was transposed and tuned")
+TEST_CASE ("legato: one note under a pedal, too, and the held key sounds again")
 {
-    BuiltInProcessor instance ("LegatoWithRetrigger");
-    REQUIRE (instance.compile ("function onNoteOn() { Message.setTransposeAmount (Message.getNoteNumber() - 50); Message.setFineDetune (20); }") == "");
-
-    const auto countSoundingNotes = [&]
+    for (const auto pedal : { 64, 66 })
     {
-        auto& sine = dynamic_cast<ModulatorSynth&> (*instance.root.getHandler()->getProcessor (0));
-        return std::count_if (sine.getActiveVoices().begin(), sine.getActiveVoices().end(), [] (auto* voice) { return voice->isSounding(); });
-    };
+        CAPTURE (pedal);
+        BuiltInProcessor instance ("LegatoWithRetrigger");
 
-    instance.play ({ Midi::controllerEvent (1, 64, 127), on (60) }, 10);
-    instance.play ({ on (64) }, 100);
-    CHECK (countSoundingNotes() == 1);
-    instance.heard->takeText();
-    instance.play ({ off (64) }, 100);
-    CHECK (countSoundingNotes() == 1);
-    const auto& events = instance.heard->events;
-    const auto again = std::find_if (events.begin(), events.end(), [] (auto& e) { return e.isNoteOn(); });
-    REQUIRE (again != events.end());
-    CHECK (again->getTransposeAmount() == 10);
-    CHECK (again->getFineDetune() == 20);
-    instance.play ({ off (60) }, 100);
-    CHECK (countSoundingNotes() == 1);      // held by the pedal
-    instance.play ({ on (62) }, 100);
-    CHECK (countSoundingNotes() == 1);
+        const auto countSoundingNotes = [&]
+        {
+            auto& sine = dynamic_cast<ModulatorSynth&> (*instance.root.getHandler()->getProcessor (0));
+            return std::count_if (sine.getActiveVoices().begin(), sine.getActiveVoices().end(), [] (auto* voice) { return voice->isSounding(); });
+        };
+
+        instance.play ({ on (60), Midi::controllerEvent (1, pedal, 127) }, 10);
+        instance.play ({ on (64) }, 100);
+        CHECK (countSoundingNotes() == 1);
+        CHECK (instance.send ({ off (64) }, 100).contains ("on 60"));
+        CHECK (countSoundingNotes() == 1);
+        instance.play ({ off (60) }, 100);
+        CHECK (countSoundingNotes() == (pedal == 64 ? 1 : 0));      // the other one holds what was down before it
+        instance.play ({ on (62) }, 100);
+        CHECK (countSoundingNotes() == 1);
+    }
+}
+
+TEST_CASE ("built-in processors: the notes that they play for a key are transposed and tuned as it came")
+{
+    for (const auto* type : { "LegatoWithRetrigger", "ReleaseTrigger", "CC2Note", "Arpeggiator" })
+    {
+        CAPTURE (type);
+        BuiltInProcessor instance (type);
+        REQUIRE (instance.compile ("function onNoteOn() { Message.setTransposeAmount (7); Message.setFineDetune (20); }") == "");
+        instance.play ({ on (60), on (64) });
+        instance.heard->takeText();
+        instance.play ({ Midi::controllerEvent (1, 0, 100) }, 50);
+        instance.play ({ off (64) }, 2);
+
+        const auto& events = instance.heard->events;
+        const auto note = std::find_if (events.begin(), events.end(), [] (auto& e) { return e.isNoteOn(); });
+        REQUIRE (note != events.end());
+        CHECK (note->getTransposeAmount() == 7);
+        CHECK (note->getFineDetune() == 20);
+    }
 }
 
 TEST_CASE ("built-in processors: a key that is held while the module gets a state isn't forgotten")
@@ -218,19 +235,15 @@ TEST_CASE ("release trigger: what ends with all notes has no release, though a s
     }
 }
 
-TEST_CASE ("notes from a controller: the held key is played by the controller, as it was transposed, also without round-robin groups")
+TEST_CASE ("notes from a controller: the held key is played by the controller, also without round-robin groups")
 {
     BuiltInProcessor instance ("CC2Note");
-    REQUIRE (instance.compile ("function onNoteOn() { Message.setTransposeAmount (7); }") == "");
     instance.module->setAttribute (1, 1.0f, juce::dontSendNotification);
     CHECK (instance.send ({ Midi::controllerEvent (1, 1, 30) }) == "cc 1 30");
     CHECK (instance.send ({ on (60) }) == "");
 
     for (int value : { 30, 40, 50 })
         CHECK (instance.send ({ Midi::controllerEvent (1, 1, value) }, 2).contains ("on 60 " + juce::String (value)));
-
-    instance.play ({ Midi::controllerEvent (1, 1, 60) }, 2);
-    CHECK (std::any_of (instance.heard->events.begin(), instance.heard->events.end(), [] (auto& e) { return e.isNoteOn() && e.getTransposeAmount() == 7; }));
 
     CHECK (instance.send ({ off (60) }) == "");
     CHECK (instance.send ({ Midi::controllerEvent (1, 1, 60) }, 2) == "cc 1 60");
