@@ -1,4 +1,5 @@
 #include "scripting/hardcoded/ReleaseTriggerScriptProcessor.h"
+#include "core/threads/LockFreeDispatcher.h"
 #include "scripting/content/components/ScriptButton.h"
 #include "scripting/content/components/ScriptSlider.h"
 #include "scripting/content/components/ScriptTable.h"
@@ -30,13 +31,21 @@ void ReleaseTriggerScriptProcessor::onInit()
     }
 }
 
-void ReleaseTriggerScriptProcessor::onControl (ScriptComponent& component, double newValue)
+void ReleaseTriggerScriptProcessor::onControl (ScriptComponent& component, double)
 {
     if (&component != attenuateButton.get())
         return;
 
-    for (ScriptComponent* c : { timeKnob.get(), static_cast<ScriptComponent*> (timeTable.get()) })
-        c->setScriptObjectPropertyWithChangeMessage ("visible", newValue != 0.0);
+    // A host may turn it on the audio thread.
+    getController()->getLockFreeDispatcher().callOnMessageThread (this, [] (Dispatchable* d)
+    {
+        auto& module = dynamic_cast<ReleaseTriggerScriptProcessor&> (*d);
+
+        for (ScriptComponent* c : { module.timeKnob.get(), static_cast<ScriptComponent*> (module.timeTable.get()) })
+            c->setScriptObjectPropertyWithChangeMessage ("visible", valueOf (*module.attenuateButton) != 0.0);
+
+        return Status::OK;
+    });
 }
 
 void ReleaseTriggerScriptProcessor::onNoteOn()

@@ -2,6 +2,7 @@
 #include "sampler/Sampler.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/AddModule.h"
+#include "tests/support/RealtimeGuard.h"
 
 #include <set>
 
@@ -166,6 +167,27 @@ TEST_CASE ("built-in processors: the notes that they play for a key are transpos
         REQUIRE (note != events.end());
         CHECK (note->getTransposeAmount() == 7);
         CHECK (note->getFineDetune() == 20);
+    }
+}
+
+TEST_CASE ("built-in processors: the audio thread turns them without allocating or waiting")
+{
+    for (const auto* type : { "CCSwapper", "ReleaseTrigger", "CC2Note", "ChannelFilter", "ChannelSetter", "MidiMuter" })
+    {
+        BuiltInProcessor instance (type);
+        const auto numAttributes = getNumAttributes (*instance.module);
+
+        const auto turnAll = [&] (float value)
+        {
+            const KillStateHandler::ScopedAudioThread audioThread (instance.getKillStateHandler());
+
+            for (int i = 0; i < numAttributes; ++i)
+                instance.module->setAttribute (i, value, juce::sendNotification);
+        };
+
+        turnAll (0.0f);
+        const RealtimeGuard guard (std::string ("turning ") + type);
+        turnAll (1.0f);
     }
 }
 
