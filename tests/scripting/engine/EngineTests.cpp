@@ -131,9 +131,10 @@ TEST_SUITE ("Script engine")
         CHECK (script.run ("function onNote (number, velocity) { if (velocity) { return velocity ? number : 1; } return 2; }").isEmpty());
         CHECK (static_cast<int> (script.engine.runCallbackByIndex (1, arguments)) == 60);
 
-        // They come before what the script calls the same
-        CHECK (script.run ("const var note = 1; reg level = 2; inline function key() { return note; } function onNote (note, velocity) { local level = velocity; local key = note; return key + level; }").isEmpty());
-        CHECK (static_cast<int> (script.engine.runCallbackByIndex (1, arguments)) == 160);
+        // What the script calls the same comes first: instruments keep in a register what a callback has also declared
+        CHECK (script.run ("reg id = 0; function onNote (number, velocity) { local id; id += number; return id; }").isEmpty());
+        CHECK (static_cast<int> (script.engine.runCallbackByIndex (1, arguments)) == 60);
+        CHECK (static_cast<int> (script.engine.runCallbackByIndex (1, arguments)) == 120);
 
         // The last parameters may be left out
         CHECK (script.run ("var last; function onNote (a) { last = a; return last; }").isEmpty());

@@ -45,9 +45,6 @@ void TokenIterator::match (TokenType expected)
         if (currentType == TokenTypes::identifier && before.getLastCharacters (4).trimCharactersAtStart (" \t\r\n(){};") == "let")
             throwError ("There is no 'let': write 'var', or 'local' in callbacks and inline functions");
 
-        if (currentType == TokenTypes::in_)
-            throwError ("'in' only belongs into 'for (x in list)': write isDefined (object[name]) or list.contains (x)");
-
         throwError ("Found " + getTokenName (currentType) + " when expecting " + getTokenName (expected));
     }
 

@@ -22,6 +22,8 @@ public:
     /** Goes on when the current token is of that type, and tells whether it was. */
     bool matchIf (TokenType expected);
 
+    bool isFollowedBy (TokenType expected) const    { auto next = *this; next.skip(); return next.currentType == expected; }
+
     /** The text of the current token, as it stands in the script. */
     juce::String getTokenText() const           { return { juce::CharPointer_UTF8 (start + location.position), juce::CharPointer_UTF8 (p) }; }
 

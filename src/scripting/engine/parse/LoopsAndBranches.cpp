@@ -54,6 +54,14 @@ StatementPtr ExpressionTreeBuilder::parseFor()
 
     const auto hasVar = matchIf (var_);
 
+    if (currentType == identifier && isFollowedBy (in_))
+    {
+        if (hasVar)
+            throwError ("There is no 'var' in 'for (x in list)'");
+
+        return parseForIn (loop->location);
+    }
+
     if (currentType == semicolon)
     {
         loop->initialiser = makeEmptyStatement();
@@ -64,16 +72,7 @@ StatementPtr ExpressionTreeBuilder::parseFor()
         if (hasVar && currentFunction != nullptr && currentType == identifier)
             currentFunction->add (juce::Identifier (currentValue.toString()));
 
-        const auto iterator = currentType == identifier ? juce::Identifier (currentValue.toString()) : juce::Identifier();
         auto first = parseExpression();
-
-        if (iterator.isValid() && matchIf (in_))
-        {
-            if (hasVar)
-                throwError ("There is no 'var' in 'for (x in list)'");
-
-            return parseForIn (loop->location, iterator);
-        }
 
         // The counter may be a new variable of the root.
         if (auto* assignment = dynamic_cast<Assignment*> (first.get()))
@@ -112,9 +111,12 @@ StatementPtr ExpressionTreeBuilder::parseFor()
     return loop;
 }
 
-StatementPtr ExpressionTreeBuilder::parseForIn (const CodeLocation& place, const juce::Identifier& iterator)
+StatementPtr ExpressionTreeBuilder::parseForIn (const CodeLocation& place)
 {
+    const auto iterator = parseIdentifier();
     NameCheck::declare (iterator);
+    match (in_);
+
     auto loop = std::make_unique<ForInStatement> (place, iterator, parseExpression());
     match (closeParen);
 
