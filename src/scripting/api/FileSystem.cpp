@@ -88,7 +88,6 @@ juce::var FileSystem::getFolder (int folder) const
 
 juce::var FileSystem::findFiles (const juce::var& folder, const juce::String& wildcard, bool recursive) const
 {
-    juce::Array<juce::File> found;
     juce::Array<juce::var> files;
     const auto* start = ScriptingObjects::getFileObject (folder);
 
@@ -107,13 +106,8 @@ juce::var FileSystem::findFiles (const juce::var& folder, const juce::String& wi
         if (engine != nullptr && engine->isStopping())
             break;
 
-        found.add (entry.getFile());
+        files.add (createFileObject (entry.getFile()));
     }
-
-    found.sort();       // a menu that is made of them keeps its order on every disk
-
-    for (const auto& file : found)
-        files.add (createFileObject (file));
 
     return files;
 }

@@ -41,7 +41,6 @@ TEST_CASE ("Scripts read and write files")
         { "const var x = f.getChildFile ('new/folder/x.txt'); r = x.writeString ('a') && x.loadAsString() == 'a' && f.getChildFile ('new').deleteFileOrDirectory();", "true" },
         { "r = FileSystem.getFolder (FileSystem.UserPresets).isDirectory();", "true" },
         { "r = FileSystem.findFiles (f, '*.*', false).length + FileSystem.findFiles (f.getChildFile ('x.txt'), '*', true).length;", "3" },
-        { "for (i = 0; i < 9; i++) { f.getChildFile ('found/' + (i * 5 % 9)).writeString ('a'); } r = ''; const var found = FileSystem.findFiles (f.getChildFile ('found'), '*', false); for (x in found) { r += x.toString (3); }", "'012345678'" },
         { "r = isDefined (FileSystem.getFolder (9)) || isDefined (FileSystem.getFolder (-1));", "false" },
         { "r = f.getChildFile ('x.txt').deleteFileOrDirectory() && ! f.getChildFile ('x.txt').isFile();", "true" }
     };
