@@ -51,12 +51,8 @@ void ProcessorWithScriptingContent::controlCallback (ScriptComponent* component,
     if (static_cast<float> (value) > 0.5f)
         switchOffOthersOfRadioGroup (*component);
 
-    const auto turnsMacro = component->sendToMacro();
-
-    if (! turnsMacro && component->sendToModule (static_cast<float> (value)))
-        turnOthersOfAttribute (*component);
-    else if (! turnsMacro)
-        runControlCallback (*component, value);
+    if (! component->sendToMacro())
+        component->sendToModule (static_cast<float> (value)) ? turnOthersOfAttribute (*component) : runControlCallback (*component, value);
 
     component->repaintAfterValueChange();
 
@@ -136,9 +132,12 @@ void ProcessorWithScriptingContent::turnOthersOfAttribute (const ScriptComponent
     if (isRestored || controller->getKillStateHandler().isOnAudioThread())
         return;
 
+    const auto* const module = turned.getConnectedProcessor();
+    const auto attribute = turned.getConnectedParameterIndex();
+
     for (auto* other : content->getComponents())
     {
-        if (other == &turned || other->getConnectedProcessor() != turned.getConnectedProcessor() || other->getConnectedParameterIndex() != turned.getConnectedParameterIndex())
+        if (other == &turned || other->getConnectedParameterIndex() != attribute || other->getConnectedProcessor() != module)
             continue;
 
         other->setValue (turned.getValue());

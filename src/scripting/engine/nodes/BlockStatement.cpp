@@ -40,7 +40,10 @@ StatementResult BlockStatement::performLocked (Scope& scope, juce::var* returned
 
         // Two threads that each want what the other one holds would wait for ever
         while (! (statement->isReadLock ? lock.tryEnterRead() : lock.tryEnterWrite()))
+        {
+            juce::Thread::yield();
             scope.run.checkTime (statement->location);
+        }
 
         locksOfBlock.taken.push_back ({ &lock, statement->isReadLock });
     }
