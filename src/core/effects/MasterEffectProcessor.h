@@ -81,6 +81,10 @@ public:
     juce::AudioBuffer<float>* dryBuffer = nullptr;
     const OrvaEventBuffer* parentEventBuffer = nullptr;
 
+protected:
+    /** For scripts that ask the matrix: whoever overrides renderMasterBuffer calls it there. */
+    void updateMeters (const juce::AudioBuffer<float>&) noexcept;
+
 private:
     enum class SoftBypassRequest
     {
@@ -99,7 +103,6 @@ private:
     void renderWithFade (juce::AudioBuffer<float>& stereoBuffer, int numChannels);
     static void softenStart (juce::AudioBuffer<float>&, int numChannels, LinearRamp<float> fade) noexcept;
     void endFade();
-    void updateMeters (const juce::AudioBuffer<float>&) noexcept;
 
     std::atomic<SoftBypassRequest> softBypassRequest { SoftBypassRequest::None };
     std::atomic<SoftBypassState> softBypassState { SoftBypassState::Active };

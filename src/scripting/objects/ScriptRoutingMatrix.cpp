@@ -69,7 +69,8 @@ void ScriptRoutingMatrix::clear()
 float ScriptRoutingMatrix::getSourceGainValue (int channel) const
 {
     const auto* matrix = getMatrix();
-    return matrix != nullptr && tellUnless (juce::isPositiveAndBelow (channel, matrix->getNumSourceChannels())) ? matrix->sourceLevels[static_cast<size_t> (channel)].get() : 0.0f;
+    const auto isMeasured = matrix != nullptr && tellUnless (juce::isPositiveAndBelow (channel, matrix->getNumSourceChannels())) && ! module.get()->isOff();
+    return isMeasured ? matrix->sourceLevels[static_cast<size_t> (channel)].get() : 0.0f;
 }
 
 } // namespace orva::ScriptingObjects

@@ -112,6 +112,7 @@ void JavascriptMasterEffect::renderMasterBuffer (juce::AudioBuffer<float>& buffe
         samples[i] = buffer.getWritePointer (present->sources[i]);
 
     processChannels (*present, samples.data(), buffer.getNumSamples());
+    updateMeters (buffer);
 }
 
 void JavascriptMasterEffect::processStereo (juce::AudioBuffer<float>& buffer, int startSample, int numSamples)
