@@ -354,12 +354,22 @@ void SharedPoolBase<DataType>::reloadFolderContents()
 template <typename DataType>
 juce::Array<PoolHelpers::Reference> SharedPoolBase<DataType>::getListOfAllReferences (bool includeEmbedded) const
 {
-    auto references = includeEmbedded ? getDataProvider().getListOfAllEmbeddedReferences() : juce::Array<Reference>();
+    juce::Array<Reference> references;
 
     for (int i = 0; i < getNumLoadedFiles(); ++i)
-        references.addIfNotAlreadyThere (getReference (i));
+        references.add (getReference (i));
 
-    return references;
+    if (includeEmbedded)
+        references.addArray (getDataProvider().getListOfAllEmbeddedReferences());
+
+    const juce::ScopedLock sl (entryLock);
+
+    for (const auto& reference : references)
+        listedReferences.addIfNotAlreadyThere (reference);
+
+    auto list = listedReferences;
+    list.removeIf ([&] (const auto& reference) { return ! references.contains (reference); });
+    return list;
 }
 
 //==============================================================================
