@@ -101,7 +101,7 @@ private:
     void host (std::unique_ptr<MasterEffectProcessor>);
     void prepareFor (MasterEffectProcessor&, const SlotFX& newPlace) const;
     void adoptEffect();
-    void renameEffect (const SlotFX& oldPlace);
+    void takeNameBack();
     void passChannelsOn();
     void removeLeavingEffects();
 

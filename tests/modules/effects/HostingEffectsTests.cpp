@@ -138,11 +138,7 @@ TEST_CASE ("Effect slots exchange their effects, which know their new place")
     CHECK (delay->dryBuffer == &dry);
     CHECK (first.setEffect ("Delay"));
     CHECK (first.getCurrentEffect() == delay);
-
-    // Controls find them by their names.
-    CHECK (first.setEffect ("SimpleGain"));
-    CHECK (gain->getId() == "B_SimpleGain");
-    CHECK (first.getCurrentEffect()->getId() == "A_SimpleGain");
+    CHECK (gain->getId() == "A_SimpleGain");
 }
 
 TEST_CASE ("Effect slots are exchanged while the instrument plays")
