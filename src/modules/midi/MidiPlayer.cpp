@@ -5,6 +5,7 @@
 #include "core/controller/HostTransport.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
+#include "core/macros/TurnOfState.h"
 #include "core/presets/UserPresetHandler.h"
 #include "core/synth/ModulatorSynthChain.h"
 #include "modules/midi/TrackBuilder.h"
@@ -42,6 +43,13 @@ MidiPlayer::MidiPlayer (MainController* c, const juce::String& id) : MidiProcess
 }
 
 MidiPlayer::~MidiPlayer() = default;
+
+/** They say which of its phrases plays, and how: those that a project has brought stay as they are, whatever the knobs of the interface say. */
+void MidiPlayer::setInternalAttribute (int index, float value)
+{
+    if (isRestoringOwnState() || ! TurnOfState::isOpening || ! getMainController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*this))
+        MidiProcessor::setInternalAttribute (index, value);
+}
 
 //==============================================================================
 MidiPlayer::Transport MidiPlayer::getTransport() const noexcept

@@ -53,6 +53,7 @@ public:
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
+    void setInternalAttribute (int index, float value) override;
 
     bool processesWholeBuffer() const override      { return true; }
     void processWholeBuffer (OrvaEventBuffer&, int numSamples) override;

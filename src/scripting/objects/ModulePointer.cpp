@@ -3,7 +3,6 @@
 #include "core/macros/TurnOfState.h"
 #include "core/modulation/Modulation.h"
 #include "core/presets/UserPresetHandler.h"
-#include "modules/midi/MidiPlayer.h"
 
 namespace orva::ApiHelpers
 {
@@ -35,10 +34,6 @@ void setModuleValue (Processor& module, int index, float value)
             break;
 
         default:
-            // Its attributes say which of the phrases plays that the state has brought, and how.
-            if (dynamic_cast<MidiPlayer*> (&module) != nullptr && isOpeningStateOf (module))
-                return;
-
             return module.setAttribute (index, value, juce::sendNotification);
     }
 
