@@ -20,6 +20,7 @@ public:
     void updateValue (const juce::var&) override;
 
 private:
+    void updateBehaviour();
     void updateColours() override;
 
     Control& control;

@@ -5,6 +5,7 @@
 #include "tests/support/AddModule.h"
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
+#include "tests/support/Mouse.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/TestHome.h"
 #include "tests/ui/wrappers/ScriptedInterface.h"
@@ -101,6 +102,25 @@ TEST_CASE ("a stroke over a slider pack is one step, also when the script correc
     CHECK (isFilled (0.0));
     f.getControlUndoManager().redo();
     CHECK (isFilled (1.0));
+}
+
+TEST_CASE ("a slider pack of a module looks as its script says, and a double click sets what the module begins with")
+{
+    for (const auto& [choice, expected] : { std::pair ("", 1.0f), std::pair ("pack.set ('defaultValue', 0);", 0.0f) })
+    {
+        test::ScriptedInterface f (juce::String (R"(
+            Synth.addModulator (1, "ArrayModulator", "Array");
+            const var pack = Content.addSliderPack ("Pack", 0, 0);
+            pack.set ("showValueOverlay", false);
+            pack.set ("processorId", "Array");
+        )") + choice);
+
+        auto& pack = f.get<SliderPack> ("Pack");
+        CHECK_FALSE (pack.getData()->isValueOverlayShown());
+        pack.getData()->setValue (0, 0.5f, juce::sendNotification);
+        pack.mouseDoubleClick (test::makeMouseEvent (pack, { 0.5f, 50.0f }, {}));
+        CHECK (pack.getData()->getValue (0) == expected);
+    }
 }
 
 TEST_CASE ("a curve and a panel show the module that has taken the place of their own")
