@@ -160,6 +160,7 @@ void PanelWrapper::updateChildPanels()
         wrappers.push_back (std::make_unique<PanelWrapper> (getContentComponent(), *child, -1));
         wrappers.back()->panel.onDrop = [this] { orderChildPanels(); };
         panel.addChildComponent (wrappers.back()->getComponent());
+        wrappers.back()->moveBehindNext();      // below the controls in the panel, as when the window opens
     }
 
     for (const auto& removed : childPanels)
@@ -172,7 +173,10 @@ void PanelWrapper::updateChildPanels()
 void PanelWrapper::orderChildPanels()
 {
     for (const auto& child : childPanels)
+    {
         child->panel.toFront (false);
+        child->moveBehindNext();
+    }
 }
 
 } // namespace orva
