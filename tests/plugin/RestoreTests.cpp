@@ -247,12 +247,14 @@ TEST_CASE ("an attribute that two knobs turn opens as the last one has set it")
     for (const juce::String name : { "Easy", "Expert" })
         script << "const var " << name << " = Content.addKnob ('" << name << "', 0, 0); " << name << ".set ('processorId', 'First'); " << name << ".set ('parameterId', 'Gain');";
 
-    for (const auto* turned : { "Easy", "Expert" })
+    script << "Easy.set ('max', 0.5);";
+
+    for (const auto& [turned, value] : { std::pair ("Easy", 0.25f), std::pair ("Expert", 0.75f) })
     {
         Player source (script), target (script);
-        source.set (turned, 0.25f);
+        source.set (turned, value);
         target.openWhatIsSavedBy (source, true);
-        CHECK (target.find ("First").getAttribute (0) == 0.25f);
+        CHECK (target.find ("First").getAttribute (0) == value);
     }
 }
 

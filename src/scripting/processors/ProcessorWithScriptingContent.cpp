@@ -141,6 +141,7 @@ void ProcessorWithScriptingContent::turnOthersOfAttribute (const ScriptComponent
             continue;
 
         other->setValue (turned.getValue());
+        other->limitValueToRange();     // else it would do so when the project opens, and turn the attribute
         other->wasTurned();
         tellHost (*other);
     }
