@@ -200,7 +200,6 @@ void ModulatorSampler::preloadAllSamples()
     auto& manager = getMainController()->getSampleManager();
     const auto numToLoad = juce::jmax (1, numMicPositions * getNumSounds());
     int numLoaded = 0;
-    DiskThread diskThread;
     const FrontendHandler::ScopedSampleLocation sampleLocation;
 
     for (SoundIterator iterator (*this); auto sound = iterator.next();)

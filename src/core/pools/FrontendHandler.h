@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/notices/FileChanges.h"
+#include "base/system/DiskQuestion.h"
 #include "core/pools/FileHandlerBase.h"
 
 #include <atomic>
@@ -35,7 +36,8 @@ public:
     /** The user's sample folder, or no file while none was chosen. */
     static juce::File getSampleLocationFromLinkFile();
 
-    /** While one exists, its thread reads the link to that folder once, and not for each sample: homes may be slow. Or it tries another folder. */
+    /** For a loop over many samples: while one exists, its thread reads the link to that folder once, since homes may be slow, and asks drives on a
+        single other thread. Or it tries another folder. */
     class ScopedSampleLocation
     {
     public:
@@ -43,6 +45,7 @@ public:
         ~ScopedSampleLocation();
 
     private:
+        const DiskThread diskThread;
         const juce::File folder;
         const juce::File* const outer;
 

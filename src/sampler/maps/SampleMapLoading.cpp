@@ -324,7 +324,6 @@ void SampleMap::createSounds()
     auto& manager = sampler.getController()->getSampleManager();
     const auto numSamples = data.getNumChildren();
     const FrontendHandler::ScopedSampleLocation sampleLocation;
-    DiskThread diskThread;
 
     // An instance that is about to go doesn't wait for the rest.
     for (int i = 0; i < numSamples && ! manager.getThreadPool().threadShouldExit(); ++i)
