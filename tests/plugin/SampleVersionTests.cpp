@@ -435,3 +435,33 @@ TEST_CASE ("A project whose sample map is called otherwise in the next version p
     saved.openIn (loaded, Format::project);
     CHECK (loaded.sampler().getSampleMap().getId() == juce::Identifier ("Chimes"));
 }
+
+TEST_CASE ("A sample that a button has copied is there as often as before, however many times the project is opened")
+{
+    createFrontendProcessor();
+    const SampleFolder folder;
+    folder.addWave ("a.wav", makeWave ("a", 20000));
+
+    HeadlessInstance maker { SamplerInstance::makeParts() };
+    auto& root = maker.setRoot (std::make_unique<ModulatorSynthChain> (&maker, "Root", 64));
+    addScript (maker, root, "Interface", "Content.makeFrontInterface (600, 400); Engine.addModuleStateToUserPreset ('Samples'); const var first = Synth.getSampler ('Samples').createSelection ('a.wav')[0];"
+                                         "inline function copy (button, value) { if (value) { local copied = first.duplicateSample(); copied.set (copied.Pitch, 10); } } Content.addButton ('Copy', 0, 0).setControlCallback (copy);");
+    dynamic_cast<ModulatorSampler&> (addModule (root, "StreamingSampler", "Samples"))
+        .loadEmbeddedValueTree ({ "samplemap", { { "ID", "Map" } }, { { "sample", { { "FileName", folder["a.wav"].getFullPathName() }, { "Root", 60 }, { "HiKey", 127 }, { "HiVel", 127 } } } } });
+
+    auto plugin = createPlugin (root);
+    Processor::findProcessorWithId (plugin->getMainSynthChain(), "Interface")->setAttribute (0, 1.0f, juce::sendNotification);
+
+    for (int round = 0; round < 3; ++round)
+    {
+        const auto samples = dynamic_cast<ModulatorSampler&> (*Processor::findProcessorWithId (plugin->getMainSynthChain(), "Samples")).getSampleMap().getData();
+        REQUIRE (samples.getNumChildren() == 2);
+        CHECK (static_cast<int> (samples.getChild (0)["Pitch"]) == 0);
+        CHECK (static_cast<int> (samples.getChild (1)["Pitch"]) == 10);
+
+        juce::MemoryBlock project;
+        plugin->getStateInformation (project);
+        plugin = createPlugin (root);
+        plugin->setStateInformation (project.getData(), static_cast<int> (project.getSize()));
+    }
+}
