@@ -15,7 +15,8 @@ ScriptingSlotFX::ScriptingSlotFX (ProcessorWithScriptingContent* p, Processor* m
     addFunction ("swap", api<&ScriptingSlotFX::swap>, Runs::offAudioThread);
 }
 
-EffectSlot* ScriptingSlotFX::getSlot() const    { return dynamic_cast<EffectSlot*> (getModule()); }
+EffectSlot* ScriptingSlotFX::getSlot() const            { return dynamic_cast<EffectSlot*> (getModule()); }
+EffectSlot* ScriptingSlotFX::getSlotToChange() const    { return getSlot() != nullptr && ! ApiHelpers::isOpeningStateOf (*getModule()) ? getSlot() : nullptr; }
 
 juce::var ScriptingSlotFX::createHandleOfEffect() const
 {
@@ -25,7 +26,7 @@ juce::var ScriptingSlotFX::createHandleOfEffect() const
 
 juce::var ScriptingSlotFX::setEffect (const juce::String& type)
 {
-    if (auto* slot = getSlot(); slot != nullptr && ! slot->setEffect (type) && type.isNotEmpty())
+    if (auto* slot = getSlotToChange(); slot != nullptr && ! slot->setEffect (type) && type.isNotEmpty())
         reportObjectError ([&] { return "There is no effect " + type.quoted() + " for this slot"; });
 
     return createHandleOfEffect();
@@ -38,7 +39,7 @@ juce::var ScriptingSlotFX::getCurrentEffect()
 
 void ScriptingSlotFX::clear()
 {
-    if (auto* slot = getSlot())
+    if (auto* slot = getSlotToChange())
         slot->clearEffect();
 }
 
@@ -49,11 +50,11 @@ void ScriptingSlotFX::swap (const juce::var& otherSlot)
     if (other == nullptr)
         return reportObjectError ([] { return "Target Slot does not exist"; });
 
-    if (! objectExists() || ! other->objectExists() || getSlot() == nullptr || other->getSlot() == nullptr)
-        return;
+    auto* slot = getSlotToChange();
+    auto* otherOne = other->getSlotToChange();
 
-    if (other->getSlot() != getSlot())
-        getSlot()->swapEffects (*other->getSlot());
+    if (slot != nullptr && otherOne != nullptr && slot != otherOne)
+        slot->swapEffects (*otherOne);
 }
 
 } // namespace orva::ScriptingObjects

@@ -31,6 +31,9 @@ public:
 private:
     EffectSlot* getSlot() const;
 
+    /** None while a state is opened, which has put the effects where they were, with their settings. */
+    EffectSlot* getSlotToChange() const;
+
     /** A handle on the effect that the slot holds; on nothing without one. */
     juce::var createHandleOfEffect() const;
 };
