@@ -67,8 +67,8 @@ namespace
                 case 10:    if (auto* slot = pick<AudioSampleProcessor>()) slot->setLoadedFile (samples[juce::String (random.nextInt (3)) + ".wav"].getFullPathName()); break;
                 case 11:    restartAudio(); break;
                 case 12: case 13:
-                    if (auto* module = pick<Processor>(); module != nullptr && module->getNumParameters() > 0)
-                        module->setAttribute (random.nextInt (module->getNumParameters()), random.nextFloat(), juce::sendNotification);
+                    if (auto* module = pick<Processor>(); module != nullptr && getNumAttributes (*module) > 0)
+                        module->setAttribute (random.nextInt (getNumAttributes (*module)), random.nextFloat(), juce::sendNotification);
                     break;
                 default:    useWindow(); break;
             }
