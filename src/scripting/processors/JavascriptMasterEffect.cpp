@@ -61,6 +61,9 @@ void JavascriptMasterEffect::routingChanged()
 {
     rebuildChannels();
 
+    if (! isStereo())
+        setSoftBypass (isOff(), false);     // a fade that has begun wouldn't end
+
     for (auto& network : getNetworks())
         network->setNumChannels (channels.getInstalled()->block.getNumChannels());
 }
