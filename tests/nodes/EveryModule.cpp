@@ -112,7 +112,7 @@ static const std::vector<Type> types
     { "Analyser", { fixed ("PreviewType", 1, 2), fixed ("BufferSize", 0, 8192) } },
     { "ShapeFX", { knob ("BiasLeft", -0.5f, 0.5f), knob ("BiasRight", -0.5f, 0.5f), knob ("HighPass", 20.0f, 500.0f), knob ("LowPass", 1000.0f, 20000.0f), choice ("Mode", 1, 8), choice ("Oversampling", 1, 16),
                    knob ("Gain", 0.0f, 20.0f), knob ("Reduce", 0.0f, 8.0f), toggle ("Autogain"), toggle ("LimitInput"), knob ("Drive", 0.0f, 1.0f), knob ("Mix", 0.0f, 1.0f), fixed ("BypassFilters", 0, 1) } },
-    { "PolyshapeFX", { knob ("Drive", -20.0f, 0.0f), choice ("Mode", 1, 12), toggle ("Oversampling"), knob ("Bias", -0.5f, 0.5f) } },
+    { "PolyshapeFX", { knob ("Drive", -20.0f, 0.0f), choice ("Mode", 1, 12), toggle ("Oversampling"), knob ("Bias", -0.5f, 0.5f) }, 0, "modulation moves the drive once in up to 64 samples", 0.005f },
     { "MidiMetronome", { fixed ("Enabled", 0, 1), knob ("Volume", -20.0f, 0.0f), knob ("NoiseAmount", 0.0f, 1.0f) } },
 
     // MIDI processors

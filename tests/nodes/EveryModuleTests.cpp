@@ -46,6 +46,11 @@ TEST_CASE ("Every module: sounds the same in blocks of any length, and never too
         const auto song = makeSong (44100.0, seed + 1);
         const auto expected = whole.play (1.3, song, { 1024 }), actual = pieces.play (1.3, song, { 16, 512, 104, 64, 8, 256 });
         CHECK (getDifference (actual, expected) < place.type->difference);
+
+        // Most hosts use these, where modulation moves everything at the same samples.
+        Player usual (place, seed);
+        const auto ringsOut = juce::String (place.type->id).startsWith ("Harmonic");
+        CHECK (getDifference (usual.play (1.3, song, { 64, 512, 128, 256 }), expected) < (ringsOut ? place.type->difference : 0.001f));
         CHECK (getPeak (expected) < 4.0f);
     });
 }

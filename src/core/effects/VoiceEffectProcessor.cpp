@@ -25,8 +25,11 @@ void VoiceEffectProcessor::renderVoiceBlock (int voiceIndex, juce::AudioBuffer<f
     for (const auto& chain : modChains)
         chain->calculateVoiceValues (voiceIndex, startSample, numSamples);
 
-    for (int start = startSample, left = numSamples; left > 0; start += maxChunkSize, left -= maxChunkSize)
-        processVoiceBlock (voiceIndex, buffer, start, juce::jmin (left, maxChunkSize));
+    for (int start = startSample, length = 0, end = startSample + numSamples; start < end; start += length)
+    {
+        length = getChunkLength (start, end);
+        processVoiceBlock (voiceIndex, buffer, start, length);
+    }
 
     if (producesTail())
         tailActive = isAudible (buffer, startSample, numSamples);

@@ -12,6 +12,9 @@ class VoiceEffectProcessor : public EffectProcessor
 public:
     static constexpr int maxChunkSize = 64;
 
+    /** Chunks end at the same samples, wherever a note has begun and whatever multiple of 64 the host's blocks are. */
+    static int getChunkLength (int start, int end) noexcept    { return juce::jmin (end - start, maxChunkSize - start % maxChunkSize); }
+
     VoiceEffectProcessor (MainController*, const juce::String& id, int numVoices);
 
     /** Processes a chunk of a voice in place. */

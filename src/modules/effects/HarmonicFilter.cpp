@@ -242,9 +242,9 @@ void HarmonicMonophonicFilter::processSubBlock (juce::AudioBuffer<float>& buffer
     chain.calculateMonophonicValues (startSample, numSamples);
     chain.calculateVoiceValues (0, startSample, numSamples);
 
-    for (int start = startSample, end = startSample + numSamples; start < end; start += maxChunkSize)
+    for (int start = startSample, length = 0, end = startSample + numSamples; start < end; start += length)
     {
-        const auto length = juce::jmin (maxChunkSize, end - start);
+        length = VoiceEffectProcessor::getChunkLength (start, end);
         tuneToNextNote();
 
         if (! fade.isRamping())

@@ -228,12 +228,11 @@ void PolyFilterEffect::processSubBlock (juce::AudioBuffer<float>& buffer, int st
     const auto end = startSample + numSamples;
     applyModeFade (buffer, startSample, numSamples);
 
-    for (int start = startSample; start < end;)
+    for (int start = startSample, length = 0; start < end; start += length)
     {
-        const auto chunkEnd = juce::jmin (end, (start / maxChunkSize + 1) * maxChunkSize);
-        auto data = modulate (buffer, -1, start, chunkEnd - start);
+        length = getChunkLength (start, end);
+        auto data = modulate (buffer, -1, start, length);
         sumFilter.processMonophonic (data);
-        start = chunkEnd;
     }
 
     applyModeFade (buffer, startSample, numSamples);
