@@ -124,17 +124,22 @@ TEST_CASE ("Restoring values: a colour, or steps that are kept as bits, come bac
     CHECK (static_cast<juce::int64> (instance.get ("heard")) == colour);
 }
 
-TEST_CASE ("Restoring values: an item that a menu doesn't have any more is the one of the start")
+TEST_CASE ("Restoring values: an item that a menu or list doesn't have any more is the one of the start")
 {
-    ScriptInstance instance;
-    REQUIRE (instance.compile ("const var menu = Content.addComboBox('Menu', 0, 0); menu.set('items', 'A\nB\nC'); menu.setValue(2); var chosen = 0;"
-                               "inline function choose(component, value) { chosen = value; } menu.setControlCallback(choose);") == "");
+    struct Case { const char* type; int last; };
 
-    for (const auto& [saved, expected] : { std::pair { 3, 3 }, { 4, 2 } })
+    for (const auto& [type, last] : { Case { "ComboBox", 3 }, { "Viewport", 2 } })
     {
-        instance.script.restoreContent ({ "Content", {}, { { "Control", { { "type", "ScriptComboBox" }, { "id", "Menu" }, { "value", saved } } } } });
-        CHECK (static_cast<int> (instance.script.getAttribute (0)) == expected);
-        CHECK (static_cast<int> (instance.get ("chosen")) == expected);
+        ScriptInstance instance;
+        REQUIRE (instance.compile ("const var menu = Content.add" + juce::String (type) + "('Menu', 0, 0); menu.set('items', 'A\nB\nC'); menu.setValue(1); var chosen = 0;"
+                                   "inline function choose(component, value) { chosen = value; } menu.setControlCallback(choose);") == "");
+
+        for (const auto& [saved, expected] : { std::pair { last, last }, { last + 1, 1 } })
+        {
+            instance.script.restoreContent ({ "Content", {}, { { "Control", { { "type", type }, { "id", "Menu" }, { "value", saved } } } } });
+            CHECK (static_cast<int> (instance.script.getAttribute (0)) == expected);
+            CHECK (static_cast<int> (instance.get ("chosen")) == expected);
+        }
     }
 }
 

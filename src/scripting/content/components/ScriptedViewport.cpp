@@ -52,6 +52,13 @@ void ScriptedViewport::resetValueToDefault()
     setValue (toInt (getPropertyByIndex (PropertyIndex::defaultValue)));
 }
 
+/** An empty list may get its rows later. */
+bool ScriptedViewport::isValueUnknown() const
+{
+    const auto numRows = getItemList().size();
+    return numRows > 0 && toInt (getValue()) >= numRows;
+}
+
 juce::StringArray ScriptedViewport::getItemList() const
 {
     return juce::StringArray::fromLines (getPropertyByIndex (Index::items).toString());

@@ -20,6 +20,7 @@ public:
     juce::Identifier getObjectName() const override         { return getClassType(); }
     juce::StringArray getPropertyChoices (int index) const override;
     void resetValueToDefault() override;
+    bool isValueUnknown() const override;
 
     /** The rows of the list, blank ones included. */
     juce::StringArray getItemList() const;
