@@ -240,21 +240,29 @@ TEST_CASE ("a band that was moved in an equaliser's panel comes back, though a k
     }
 }
 
-TEST_CASE ("an attribute that two knobs turn opens as the last one has set it")
+TEST_CASE ("an attribute or macro that two knobs turn opens as the last one has set it")
 {
-    juce::String script;
-
-    for (const juce::String name : { "Easy", "Expert" })
-        script << "const var " << name << " = Content.addKnob ('" << name << "', 0, 0); " << name << ".set ('processorId', 'First'); " << name << ".set ('parameterId', 'Gain');";
-
-    script << "Easy.set ('max', 0.5);";
-
-    for (const auto& [turned, value] : { std::pair ("Easy", 0.25f), std::pair ("Expert", 0.75f) })
+    for (const juce::String target : { ".set ('processorId', 'First'); NAME.set ('parameterId', 'Gain');", ".set ('macroControl', 'Macro 1');" })
     {
-        Player source (script), target (script);
-        source.set (turned, value);
-        target.openWhatIsSavedBy (source, true);
-        CHECK (target.find ("First").getAttribute (0) == value);
+        juce::String script;
+
+        for (const juce::String name : { "Easy", "Expert" })
+            script << "const var " << name << " = Content.addKnob ('" << name << "', 0, 0); " << name << target.replace ("NAME", name);
+
+        script << "Easy.set ('max', 0.5);";
+
+        for (const auto& [turned, value] : { std::pair ("Easy", 0.25f), std::pair ("Expert", 0.75f) })
+        {
+            Player source (script), opened (script);
+
+            for (auto* player : { &source, &opened })
+                player->getMacro (0).addParameter (&player->find ("First"), 0, "Gain", { 0.0, 1.0 });
+
+            source.set (turned, value);
+            opened.openWhatIsSavedBy (source, false);
+            CHECK (source.find ("First").getAttribute (0) < 1.0f);
+            CHECK (opened.find ("First").getAttribute (0) == source.find ("First").getAttribute (0));
+        }
     }
 }
 

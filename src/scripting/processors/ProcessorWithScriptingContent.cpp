@@ -51,8 +51,8 @@ void ProcessorWithScriptingContent::controlCallback (ScriptComponent* component,
     if (static_cast<float> (value) > 0.5f)
         switchOffOthersOfRadioGroup (*component);
 
-    if (! component->sendToMacro())
-        component->sendToModule (static_cast<float> (value)) ? turnOthersOfAttribute (*component) : runControlCallback (*component, value);
+    const auto turnsMacro = component->sendToMacro();
+    turnsMacro || component->sendToModule (static_cast<float> (value)) ? turnOthersOfTarget (*component, turnsMacro) : runControlCallback (*component, value);
 
     component->repaintAfterValueChange();
 
@@ -125,7 +125,7 @@ void ProcessorWithScriptingContent::switchOffOthersOfRadioGroup (const ScriptCom
 }
 
 /** They would set their own values when the project opens. The audio thread has no time to look for them. */
-void ProcessorWithScriptingContent::turnOthersOfAttribute (const ScriptComponent& turned)
+void ProcessorWithScriptingContent::turnOthersOfTarget (const ScriptComponent& turned, bool isMacro)
 {
     const auto isRestored = AttributesInAnyOrder::getCurrent() != nullptr;      // then each has a value of its own
 
@@ -133,14 +133,21 @@ void ProcessorWithScriptingContent::turnOthersOfAttribute (const ScriptComponent
         return;
 
     const auto* const module = turned.getConnectedProcessor();
-    const auto attribute = turned.getConnectedParameterIndex();
+    const auto attribute = turned.getConnectedParameterIndex(), macro = turned.getMacroIndex();
+    const auto range = turned.getTravel().getRange();
 
     for (auto* other : content->getComponents())
     {
-        if (other == &turned || other->getConnectedParameterIndex() != attribute || other->getConnectedProcessor() != module)
+        if (other == &turned || (isMacro ? other->getMacroIndex() != macro : other->getConnectedParameterIndex() != attribute || other->getConnectedProcessor() != module))
             continue;
 
-        other->setValue (turned.getValue());
+        // A macro hears where the value lies in the range of its control.
+        auto value = turned.getValue();
+
+        if (const auto otherRange = other->getTravel().getRange(); isMacro && range != otherRange && ! range.isEmpty())
+            value = juce::jmap (toDouble (value), range.getStart(), range.getEnd(), otherRange.getStart(), otherRange.getEnd());
+
+        other->setValue (value);
         other->limitValueToRange();     // else it would do so when the project opens, and turn the attribute
         other->wasTurned();
         tellHost (*other);

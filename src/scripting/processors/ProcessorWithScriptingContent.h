@@ -125,7 +125,7 @@ private:
     void tellHost (const ScriptingApi::ScriptComponent&, bool isByItself);
     void runControlCallback (ScriptingApi::ScriptComponent&, const juce::var& value);
     void switchOffOthersOfRadioGroup (const ScriptingApi::ScriptComponent& pressed);
-    void turnOthersOfAttribute (const ScriptingApi::ScriptComponent& turned);
+    void turnOthersOfTarget (const ScriptingApi::ScriptComponent& turned, bool isMacro);
 
     MainController* const controller;
     Relaxed<bool> callbackFlag { false };
