@@ -16,6 +16,9 @@ public:
     {
     }
 
+    /** While a control is changed: what it switches off can be undone with it. */
+    static inline thread_local bool isRunning = false;
+
 private:
     void go (Way) override;
 

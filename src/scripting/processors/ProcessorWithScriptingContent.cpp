@@ -2,6 +2,7 @@
 #include "core/controller/MainController.h"
 #include "core/logging/DebugLogger.h"
 #include "core/macros/TurnOfState.h"
+#include "core/macros/UndoableControlEvent.h"
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "core/tree/AttributesInAnyOrder.h"
@@ -118,10 +119,21 @@ void ProcessorWithScriptingContent::switchOffOthersOfRadioGroup (const ScriptCom
 {
     const auto getRadioGroup = [] (const ScriptComponent& c) { return static_cast<int> (c.getPropertyByIndex (c.getProperties().indexOf (juce::StringRef ("radioGroup")))); };
     const auto group = getRadioGroup (pressed);
+    const auto canBeUndone = UndoableControlEvent::isRunning && ! controller->getControlUndoManager().isPerformingUndoRedo();
 
     for (int i = 0; group != 0 && i < content->getNumComponents(); ++i)
-        if (const auto other = content->getComponent (i); other != nullptr && other.get() != &pressed && getRadioGroup (*other) == group && static_cast<bool> (other->getValue()))
+    {
+        const auto other = content->getComponent (i);
+
+        // One that is linked follows its own button, which may be the pressed one.
+        if (other == nullptr || other.get() == &pressed || other->getLinkedComponent() != nullptr || getRadioGroup (*other) != group || ! static_cast<bool> (other->getValue()))
+            continue;
+
+        if (canBeUndone)
+            other->setValueWithUndo (0.0);
+        else
             setControlValue (i, 0.0f);
+    }
 }
 
 /** They would set their own values when the project opens. The audio thread has no time to look for them. */

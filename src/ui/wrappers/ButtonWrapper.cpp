@@ -43,7 +43,11 @@ void ButtonWrapper::updateComponent (int propertyIndex, const juce::var& newValu
         case Control::Index::numStrips:
         case Control::Index::isVertical:
         case Control::Index::scaleFactor:       return updateFilmstrip();
-        case Control::Index::radioGroup:        return button.setRadioGroupId (control.getRadioGroup(), juce::sendNotification);
+
+        // Copies are on together with their buttons.
+        case PropertyIndex::linkedTo:
+        case Control::Index::radioGroup:        return button.setRadioGroupId (control.getLinkedComponent() != nullptr ? -control.getRadioGroup() : control.getRadioGroup(), juce::sendNotification);
+
         default:                                return;
     }
 }
