@@ -143,6 +143,9 @@ public:
     /** The control whose value this one mirrors, or null. */
     Ptr getLinkedComponent() const                              { return links.get()->target; }
 
+    /** The control that changes when somebody turns this one: the last one that it is linked to, or itself. */
+    Ptr getTurnedComponent();
+
     /** The module that the control turns, and which of its parameters. */
     Processor* getConnectedProcessor() const                    { return isLinked ? nullptr : links.get()->module.get(); }
     int getConnectedParameterIndex() const                      { return links.get()->parameterIndex; }

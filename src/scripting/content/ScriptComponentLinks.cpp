@@ -120,6 +120,16 @@ bool ScriptComponent::canLinkTo (const ScriptComponent& target) const
     return true;
 }
 
+ScriptComponent::Ptr ScriptComponent::getTurnedComponent()
+{
+    Ptr turned (this);
+
+    while (const auto target = turned->getLinkedComponent())
+        turned = target;
+
+    return turned;
+}
+
 void ScriptComponent::linkTo (const juce::String& targetName)
 {
     const juce::ScopedLock sl (content->treeLock);

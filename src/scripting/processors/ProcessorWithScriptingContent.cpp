@@ -175,13 +175,12 @@ ScriptComponent::Ptr ProcessorWithScriptingContent::findControl (int index) cons
 
 void ProcessorWithScriptingContent::setControlValue (int index, const juce::var& newValue)
 {
-    auto component = findControl (index);
+    const auto control = findControl (index);
 
-    if (component == nullptr)
+    if (control == nullptr)
         return;
 
-    if (auto linked = component->getLinkedComponent())
-        component = linked;
+    const auto component = control->getTurnedComponent();
 
     if (TurnOfState::isTurning && (component->answersOnlyPeople() || (isFront() && Content::hasValueInState (*component))))
         return;

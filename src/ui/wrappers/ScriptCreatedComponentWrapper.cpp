@@ -64,19 +64,18 @@ void ScriptCreatedComponentWrapper::setHeld (bool isNowHeld)
     if (std::exchange (isHeld, isNowHeld) == isNowHeld)
         return;
 
-    const auto linked = scriptComponent->getLinkedComponent();      // gets the values instead
-
     if (auto* processor = contentComponent.getScriptProcessor())
         if (auto* host = processor->getHostLink())
-            host->controlHeld (linked != nullptr ? *linked : *scriptComponent, isNowHeld);
+            host->controlHeld (*scriptComponent->getTurnedComponent(), isNowHeld);
 }
 
 void ScriptCreatedComponentWrapper::changed (const juce::var& newValue)
 {
-    scriptComponent->setValue (newValue);
+    const auto control = scriptComponent->getTurnedComponent();
+    control->setValue (newValue);
 
     if (auto* processor = contentComponent.getScriptProcessor())
-        processor->controlCallback (scriptComponent.get(), newValue);
+        processor->controlCallback (control.get(), newValue);
 }
 
 //==============================================================================
