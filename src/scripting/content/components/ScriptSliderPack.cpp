@@ -137,6 +137,8 @@ void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIn
         if (! isConnected())
             reportObjectError ([&] { return "Slider Pack for " + moduleId + " with index " + juce::String (packIndex) + " wasn't found"; });
     });
+
+    sendPropertyChange (PropertyIndex::processorId);        // editors look for the data again, also when the module is the same as before
 }
 
 void ScriptSliderPack::referToData (const juce::var& dataObject)
