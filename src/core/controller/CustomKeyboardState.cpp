@@ -55,11 +55,16 @@ void CustomKeyboardState::addNextMidiMessage (const juce::MidiMessage& message)
 void CustomKeyboardState::handleNoteOn (juce::MidiKeyboardState*, int channel, int note, float velocity)
 {
     if (! showingHostMessages)
+    {
+        playedKeys[(size_t) channel - 1][(size_t) note] = true;
         addNextMidiMessage (juce::MidiMessage::noteOn (channel, note, velocity));
+    }
 }
 
 void CustomKeyboardState::handleNoteOff (juce::MidiKeyboardState*, int channel, int note, float velocity)
 {
+    playedKeys[(size_t) channel - 1][(size_t) note] = false;
+
     if (! showingHostMessages)
         addNextMidiMessage (juce::MidiMessage::noteOff (channel, note, velocity));
 }
@@ -135,6 +140,10 @@ void CustomKeyboardState::handleAsyncUpdate()
 
 void CustomKeyboardState::show (const juce::MidiMessage& message)
 {
+    // A song that plays a held key ends its own note alone: only keys that are down can be released.
+    if (message.isNoteOff() && playedKeys[(size_t) message.getChannel() - 1][(size_t) message.getNoteNumber()])
+        return;
+
     processNextMidiEvent (message);
 
     if (message.isAllSoundOff())

@@ -241,6 +241,12 @@ TEST_CASE ("the keyboard for expression shows what the host plays")
     CHECK (note.velocity == 100);
     CHECK (note.dragPoint.x - note.startPoint.x == 20);
 
+    // A click beside the keys ends none of it.
+    keyboard.setLowestVisibleKey (110);
+    test::drag (keyboard, { 470.0f, 90.0f }, { 470.0f, 90.0f });
+    CHECK (getPlayedMessages (instance).empty());
+    CHECK (keyboard.getActiveNotes().size() == 1);
+
     midi.clear();
     midi.addEvent (juce::MidiMessage::noteOff (2, 48), 0);
     instance.getKeyboardState().showMessages (midi);

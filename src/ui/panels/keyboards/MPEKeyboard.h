@@ -101,8 +101,6 @@ private:
     void showExpression (ActiveNote&, const juce::MidiMessage&) const;
     void release (const ActiveNote&);
 
-    static constexpr size_t maxNotes = 255;
-
     CustomKeyboardState& state;
     DefaultLookAndFeel defaultLookAndFeel;
     std::vector<ActiveNote> activeNotes;
