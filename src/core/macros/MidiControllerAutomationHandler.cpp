@@ -205,11 +205,11 @@ void MidiControllerAutomationHandler::completeLearn (int ccNumber)
     sendPooledChangeMessage();
 }
 
-void MidiControllerAutomationHandler::removeAssignment (const Processor* processor, int attributeIndex, juce::NotificationType notification)
+void MidiControllerAutomationHandler::removeAssignment (const Processor* processor, int attributeIndex, juce::NotificationType notification, int ccNumber)
 {
     {
         const std::scoped_lock sl (mainController->getLock());
-        std::erase_if (automationData, [=] (auto& data) { return data.isFor (processor, attributeIndex); });
+        std::erase_if (automationData, [=] (auto& data) { return data.isFor (processor, attributeIndex) && (ccNumber < 0 || data.ccNumber == ccNumber); });
     }
 
     if (notification != juce::dontSendNotification)

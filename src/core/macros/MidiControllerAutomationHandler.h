@@ -71,7 +71,9 @@ public:
 
     /** Ends learning with this controller. */
     void assignPendingLearn (int ccNumber);
-    void removeAssignment (const Processor*, int attributeIndex, juce::NotificationType);
+
+    /** Of this controller, or of all that move the attribute. */
+    void removeAssignment (const Processor*, int attributeIndex, juce::NotificationType, int ccNumber = -1);
 
     /** Replaces all controllers of the attribute by this one, without learning. */
     void assignController (Processor*, int attributeIndex, juce::NormalisableRange<double> range, int ccNumber);

@@ -151,7 +151,7 @@ void ParameterMenu::perform (MacroControlledWidget& control, int item)
     }
     else if (item == RemoveController)
     {
-        learning.removeAssignment (processor, parameter, juce::sendNotification);
+        learning.removeAssignment (processor, parameter, juce::sendNotification, target.getController());
     }
     else if (item == RemoveMacro)
     {

@@ -49,7 +49,7 @@ void MidiLearnPanel::removeConnection (int row)
     const auto data = rows[(size_t) row];
 
     if (auto* handler = getHandler())
-        handler->removeAssignment (data.processor, data.attribute, juce::sendNotification);
+        handler->removeAssignment (data.processor, data.attribute, juce::sendNotification, data.ccNumber);
 }
 
 } // namespace orva
