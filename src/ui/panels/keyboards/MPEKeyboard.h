@@ -58,8 +58,7 @@ public:
     /** The channels of its own notes, and of those that it shows. */
     void setChannelRange (int firstChannel, int lastChannel);
 
-    /** The layout starts with a C, whatever the lowest note is. */
-    static bool isBlackKey (int keyIndex) noexcept      { return ((0x54a54a >> keyIndex) & 1) != 0; }
+    bool isBlackKey (int keyIndex) const noexcept       { return juce::MidiMessage::isMidiNoteBlack (lowestKey + keyIndex); }
 
     /** Empty for a key outside the keyboard. */
     juce::Rectangle<float> getKeyArea (int keyIndex) const;
@@ -68,7 +67,7 @@ public:
 
     // --- KeyboardBase ---
     bool isMPEKeyboard() const override                 { return true; }
-    void setLowestVisibleKey (int noteNumber) override  { lowestKey = noteNumber; repaint(); }
+    void setLowestVisibleKey (int noteNumber) override  { lowestKey = juce::jmax (0, noteNumber); repaint(); }
     void setRange (int low, int) override               { setLowestVisibleKey (low); }
     int getLowKey() const override                      { return lowestKey; }
     int getHiKey() const override                       { return lowestKey + numKeys; }

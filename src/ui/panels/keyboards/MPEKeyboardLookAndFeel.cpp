@@ -26,7 +26,7 @@ void MPEKeyboard::DefaultLookAndFeel::drawKeyboard (MPEKeyboard& keyboard, juce:
             g.drawText (getNoteName (noteNumber), key.withTrimmedBottom (10.0f), juce::Justification::centredBottom);
         }
 
-        if (isBlackKey (i))
+        if (keyboard.isBlackKey (i))
         {
             g.setColour (keyColour);
             g.drawLine (key.getCentreX(), corner, key.getCentreX(), key.getHeight() - 2.0f * corner, 4.0f);
