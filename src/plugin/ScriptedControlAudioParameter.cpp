@@ -4,6 +4,7 @@
 #include "base/variables/VarBits.h"
 #include "core/controller/MainController.h"
 #include "core/controller/TempoSyncTable.h"
+#include "core/factory/ValueText.h"
 #include "scripting/content/Content.h"
 #include "scripting/content/components/ScriptComboBox.h"
 #include "scripting/content/components/ScriptSlider.h"
@@ -308,12 +309,11 @@ float ScriptedControlAudioParameter::getValueForText (const juce::String& text) 
         return getValue();
 
     const auto range = getRange();
-    const auto mode = getMode();
 
     switch (type)
     {
         case Type::panel:
-        case Type::slider:      return toPosition (range, mode == SliderMode::TempoSync ? static_cast<float> (TempoSyncTable::getIndex (text.toRawUTF8())) : static_cast<float> (readTypedNumber (text)) / getTextFactor (mode));
+        case Type::slider:      return toPosition (range, static_cast<float> (readSliderText (getMode(), text, toValue (range, getValue()))));
         case Type::button:      return text == "On" ? 1.0f : 0.0f;
         case Type::comboBox:    return getItems().contains (text) ? toPosition (range, static_cast<float> (getItems().indexOf (text) + 1)) : getValue();
         case Type::other:       break;

@@ -79,6 +79,8 @@ TEST_CASE ("the host shows the value that the control gets, with the unit that s
         { "c = Content.addKnob ('C', 0, 0); c.setRange (-60, 0, 0.1); c.set ('mode', 'Decibel');",                      0.0f,  "-60.0", "dB", "-60.0 dB" },
         { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Time'); c.setRange (0, 8, 1); c.set ('mode', 'TempoSync');",  1.0f,  "1/8", "", "1/8" },
         { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Pan');",                                                    0.65f, "30.0", "", "30R" },
+        { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Pan');",                                                    0.35f, "-30.0", "", "-30L" },
+        { "c = Content.addKnob ('C', 0, 0); c.set ('mode', 'Frequency');",                                              0.5f,  "1500.0", "Hz", "1.5 kHz" },
         { "c = Content.addComboBox ('C', 0, 0); c.set ('items', 'One\n \nTwo\nThree');",                              0.3f,  "Two", "", "Two" },
         { "c = Content.addPanel ('C', 0, 0);",                                                                          0.75f, "0.75", "", "" },
         { "c = Content.addPanel ('C', 0, 0); c.set ('max', 100); c.set ('stepSize', 1);",                               0.53f, "53", "", "" }
@@ -92,6 +94,7 @@ TEST_CASE ("the host shows the value that the control gets, with the unit that s
         parameter.setValue (c.position);
         CHECK (parameter.getText (c.position, 100) == c.text);
         CHECK (parameter.getValueForText ("") == parameter.getValue());
+        CHECK (parameter.getValueForText (c.onScreen) == doctest::Approx (parameter.getValue()));
         CHECK (parameter.getLabel() == c.unit);
 
         ScriptContentComponent interface (&plugin.module);

@@ -1,5 +1,7 @@
 #include "core/factory/ValueText.h"
 #include <juce_audio_basics/juce_audio_basics.h>
+#include "base/text/TypedNumber.h"
+#include "core/controller/TempoSyncTable.h"
 
 namespace orva
 {
@@ -45,6 +47,30 @@ juce::String balanceToText (float percent)
         return "C";
 
     return juce::String (std::abs (rounded)) + (rounded > 0 ? " R" : " L");
+}
+
+double readSliderText (SliderMode mode, const juce::String& text, double present)
+{
+    if (! hasTypedNumber (text))
+        return present;
+
+    const auto number = readTypedNumber (text);
+
+    switch (mode)
+    {
+        case SliderMode::Frequency:             return text.containsIgnoreCase ("k") ? number * 1000.0 : number;
+        case SliderMode::Pan:                   return text.containsIgnoreCase ("L") ? -std::abs (number) : number;
+        case SliderMode::NormalizedPercentage:  return number / 100.0;
+
+        case SliderMode::TempoSync:
+        {
+            const auto name = text.removeCharacters (" ").toUpperCase();
+            const auto index = TempoSyncTable::getIndex (name.toRawUTF8());
+            return name == TempoSyncTable::getEntry (index).name ? index : present;
+        }
+
+        default: return number;
+    }
 }
 
 juce::String getNoteName (int noteNumber)

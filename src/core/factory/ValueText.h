@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include "base/interface/SliderModes.h"
 
 namespace orva
 {
@@ -25,6 +25,9 @@ juce::String frequencyToText (float hertz);
 
 /** "C" for a rounded 0, "40 R" for 40 and "40 L" for -40. */
 juce::String balanceToText (float percent);
+
+/** The value of a slider in this mode that a person has typed, such as "1.5k" hertz, "1/8t" or "20L". The present one when no value is meant. */
+double readSliderText (SliderMode, const juce::String&, double present);
 
 /** "C3" for note 60; empty for a number that no note has. */
 juce::String getNoteName (int noteNumber);

@@ -11,7 +11,6 @@ namespace orva
 
 OvSlider::OvSlider (const juce::String& name) : juce::Slider (name), MacroControlledWidget (static_cast<juce::Component&> (*this))
 {
-    valueFromTextFunction = [this] (const juce::String& text) { return readTypedNumber (text, getValue()); };
     setScrollWheelEnabled (true);
     setWantsKeyboardFocus (false);
     WidgetColourIds::setDefaults (*this);
@@ -138,19 +137,7 @@ juce::String OvSlider::getTextFromValue (double value)
 
 double OvSlider::getValueFromText (const juce::String& text)
 {
-    if (isTypedSilence (text))
-        return getMinimum();
-
-    if (! hasTypedNumber (text))
-        return getValue();
-
-    switch (mode)
-    {
-        case Mode::Frequency:               return readTypedNumber (text) * (text.contains ("kHz") ? 1000.0 : 1.0);
-        case Mode::NormalizedPercentage:    return readTypedNumber (text) / 100.0;
-        case Mode::TempoSync:               return TempoSyncTable::getIndex (text.toRawUTF8());
-        default:                            return juce::Slider::getValueFromText (text);
-    }
+    return isTypedSilence (text) ? getMinimum() : readSliderText (mode, text, getValue());
 }
 
 //==============================================================================

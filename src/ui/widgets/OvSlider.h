@@ -69,6 +69,7 @@ private:
     void textEditorEscapeKeyPressed (juce::TextEditor&) override    { closeInputEditor (false); }
 
     std::unique_ptr<juce::TextEditor> inputEditor;
+    juce::String textBefore;                ///< in that editor
     Mode mode = Mode::numModes;
     std::array<double, static_cast<size_t> (Mode::numModes)> modeValues {};
     float valueBefore = 0.0f;               ///< what is held now
