@@ -179,16 +179,8 @@ void SliderPack::endEdit()
 //==============================================================================
 int SliderPack::getIndexAt (int x) const
 {
-    const auto proportion = juce::jlimit (0.0, 0.999, (double) x / juce::jmax (1, getWidth()));
-
-    if (sliderWidths.size() != getNumSliders() + 1)
-        return (int) (proportion * getNumSliders());
-
-    for (int i = 0; i + 1 < sliderWidths.size(); ++i)
-        if ((double) sliderWidths[i + 1] >= proportion)
-            return i;
-
-    return 0;
+    const auto next = std::find_if (sliders.begin(), sliders.end(), [x] (const auto& slider) { return slider->getX() > x; });
+    return juce::jmax (0, (int) (next - sliders.begin()) - 1);
 }
 
 juce::Point<int> SliderPack::getLimited (const juce::MouseEvent& e) const

@@ -98,6 +98,13 @@ TEST_CASE ("values are drawn across a slider pack")
         CHECK (window.takeRepaintedArea().getBounds().toString() == "0 0 49 100");
     }
 
+    SUBCASE ("in the slider under the mouse, however narrow its neighbours are")
+    {
+        pack.setSliderWidths ({ 0.0, 0.001, 0.002, 0.003, 1.0 });
+        window.click (pack, { 12, 50 });
+        CHECK (describe() == "0 0 50 0 ");
+    }
+
     SUBCASE ("and follow the data")
     {
         data.setNumSliders (6);
