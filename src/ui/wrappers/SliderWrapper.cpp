@@ -251,7 +251,7 @@ void SliderWrapper::addRangeStep()
     rangeWasDragged();
 
     if (const auto range = getRange(); getProperty (PropertyIndex::useUndoManager) && (range.min != rangeBefore.min || range.max != rangeBefore.max))
-        getContentComponent().getMainController()->getControlUndoManager().perform (new RangeStep (*slider.getProcessor(), control.getName(), rangeBefore, range));
+        getContentComponent().getMainController()->getControlUndoManager().perform (new RangeStep (*slider.getProcessor(), control.getTurnedComponent()->getName(), rangeBefore, range));
 }
 
 /** Comes a little after the mouse, which may have let go of the thumb since. */

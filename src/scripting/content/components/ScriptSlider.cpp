@@ -289,27 +289,28 @@ bool ScriptSlider::isRange (const char* askingFunction) const
     return false;
 }
 
-void ScriptSlider::setMinValue (double newMinimum)
+/** A linked slider has those of the other one. */
+void ScriptSlider::setEnd (Relaxed<double> ScriptSlider::* end, double newValue)
 {
-    if (isRange ("setMinValue"))
-    {
-        lowerValue = newMinimum;
-        sendUpdate();
-    }
+    if (const auto linked = getLinkedSlider())
+        return linked->setEnd (end, newValue);
+
+    this->*end = newValue;
+    sendToFollowers (getValue());
+    sendUpdate();
 }
 
-void ScriptSlider::setMaxValue (double newMaximum)
+double ScriptSlider::getEnd (Relaxed<double> ScriptSlider::* end) const
 {
-    if (isRange ("setMaxValue"))
-    {
-        upperValue = newMaximum;
-        sendUpdate();
-    }
+    const auto linked = getLinkedSlider();
+    return linked != nullptr ? linked->getEnd (end) : (this->*end).get();
 }
 
-double ScriptSlider::getMinValue() const                { return isRange ("getMinValue") ? lowerValue.get() : 0.0; }
-double ScriptSlider::getMaxValue() const                { return isRange ("getMaxValue") ? upperValue.get() : 1.0; }
-bool ScriptSlider::contains (double v) const            { return isRange ("contains") && lowerValue <= v && v <= upperValue; }
+void ScriptSlider::setMinValue (double newMinimum)      { if (isRange ("setMinValue")) setEnd (&ScriptSlider::lowerValue, newMinimum); }
+void ScriptSlider::setMaxValue (double newMaximum)      { if (isRange ("setMaxValue")) setEnd (&ScriptSlider::upperValue, newMaximum); }
+double ScriptSlider::getMinValue() const                { return isRange ("getMinValue") ? getEnd (&ScriptSlider::lowerValue) : 0.0; }
+double ScriptSlider::getMaxValue() const                { return isRange ("getMaxValue") ? getEnd (&ScriptSlider::upperValue) : 1.0; }
+bool ScriptSlider::contains (double v) const            { return isRange ("contains") && getMinValue() <= v && v <= getMaxValue(); }
 
 juce::ValueTree ScriptSlider::exportAsValueTree() const
 {

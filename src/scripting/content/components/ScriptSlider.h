@@ -85,6 +85,8 @@ private:
     bool hasMiddle() const;
     void storeMidPoint (double);
     bool isRange (const char* askingFunction) const;
+    void setEnd (Relaxed<double> ScriptSlider::* end, double newValue);
+    double getEnd (Relaxed<double> ScriptSlider::* end) const;
 
     template <typename Choice>
     void follow (Relaxed<Choice>& present, Choice next, int propertyIndex);
