@@ -95,6 +95,17 @@ TEST_CASE ("notes that glide stay in tune, whichever mode their modulator has")
         gestureBox.setSelectedId (gesture, juce::sendNotificationSync);
         CHECK (glide.getContribution (rest) == 0.0f);
     }
+
+    // Undo of an earlier step, and the menu
+    gestureBox.setSelectedId (MPEModulator::Press, juce::sendNotificationSync);
+    instance.getControlUndoManager().undo();
+    CHECK (glide.isBipolar() == (glide.getAttribute (MPEPanelRow::GestureCC) == (float) MPEModulator::Glide));
+
+    FloatingTile tile (&instance, nullptr, juce::JSON::fromString (R"({"Type": "MPEPanel"})"));
+    gestureBox.setSelectedId (MPEModulator::Press, juce::sendNotificationSync);
+    dynamic_cast<MPEPanel&> (*tile.getContent()).performMenuItem (MPEPanel::Reset, &glide);
+    glide.setIntensity (1.0f);
+    CHECK (glide.getContribution (0.5f) == 0.0f);
 }
 
 TEST_CASE ("gallery: per-note expression")

@@ -292,6 +292,8 @@ void MPEPanel::performMenuItem (int item, Processor* modulator)
     {
         if (auto* module = dynamic_cast<MpeModule*> (modulator))
             module->resetToDefaultSettings();
+
+        MPEPanelRow::keepInTune (*modulator);
     }
     else if (item == CopyCurve && table != nullptr)
     {
@@ -324,6 +326,7 @@ void MPEPanel::pasteValues (Processor& modulator)
 
     xml->setAttribute ("ID", modulator.getId());
     modulator.restoreFromValueTree (juce::ValueTree::fromXml (*xml));
+    MPEPanelRow::keepInTune (modulator);
     modulator.sendChangeMessage();
 
     if (auto* tables = dynamic_cast<LookupTableProcessor*> (&modulator))

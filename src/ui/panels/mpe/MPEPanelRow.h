@@ -41,6 +41,9 @@ public:
     MPEPanelRow (Processor& modulator, MPEPanelLookAndFeel&, std::function<void()> onDelete);
     ~MPEPanelRow() override;
 
+    /** Lets the pitch go both ways from the middle, or only up, as the gesture does: notes without one would be out of tune. */
+    static void keepInTune (Processor& modulator);
+
     void paint (juce::Graphics&) override;
     void resized() override;
 
