@@ -125,6 +125,13 @@ void AudioSampleBufferComponentBase::mouseDown (const juce::MouseEvent& e)
     });
 }
 
+/** Two right clicks only ask for the browser. */
+void AudioSampleBufferComponentBase::mouseDoubleClick (const juce::MouseEvent& e)
+{
+    if (! e.mods.isPopupMenu())
+        loadFile ({});
+}
+
 //==============================================================================
 /** A dark box with a text. */
 static void paintLabel (juce::Graphics& g, juce::Rectangle<int> box, const juce::String& text, juce::Colour outline, juce::Colour textColour)

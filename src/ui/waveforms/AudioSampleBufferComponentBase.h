@@ -37,7 +37,7 @@ public:
     void itemDragExit (const SourceDetails&) override                   { setHighlighted (false); }
 
     void mouseDown (const juce::MouseEvent&) override;
-    void mouseDoubleClick (const juce::MouseEvent&) override            { loadFile ({}); }
+    void mouseDoubleClick (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
 

@@ -72,8 +72,16 @@ void AudioSampleProcessorBufferComponent::setFile (const juce::String& reference
 
 void AudioSampleProcessorBufferComponent::setRange (juce::Range<int> range)
 {
-    if (auto* player = getPlayer())
-        player->setRange (range);
+    auto* player = getPlayer();
+
+    if (player == nullptr)
+        return;
+
+    // What lies behind the loop isn't shown, but stays.
+    if (const auto file = player->getDisplayedFile(); file.loopEnabled && range.getEnd() == file.loopRange.getEnd())
+        range.setEnd (juce::jmax (range.getEnd(), file.range.getEnd()));
+
+    player->setRange (range);
 }
 
 } // namespace orva
