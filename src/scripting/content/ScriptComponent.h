@@ -73,6 +73,9 @@ public:
     /** The user can undo the change in a single step. */
     void setValueWithUndo (double newValue);
 
+    /** Makes the change a step that goes back to the old value. */
+    void changeValueWithUndo (const juce::var& oldValue, const juce::var& newValue);
+
     /** Writes the value as text, for the debugger. */
     juce::String getValueAsText() const override                { return getValue().toString(); }
 
@@ -258,9 +261,6 @@ protected:
     void sendSubComponentChangeMessage (ScriptComponent* subComponent, bool wasAdded);
 
     void sendToFollowers (const juce::var& newValue);
-
-    /** Makes the change a step that goes back to the old value. */
-    void changeValueWithUndo (const juce::var& oldValue, const juce::var& newValue);
 
     /** From "min" to "max" */
     juce::NormalisableRange<double> getRange (double stepSize) const;

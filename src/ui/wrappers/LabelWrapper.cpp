@@ -14,7 +14,7 @@ using namespace ScriptingApi;
 LabelWrapper::LabelWrapper (ScriptContentComponent& content, ScriptLabel& l, int i)
     : ScriptCreatedComponentWrapper (content, l, i), control (l), label (makeComponent<MultilineLabel>())
 {
-    label.onTextChange = [this] { changed (label.getText() + hiddenText); };
+    label.onTextChange = [this] { changedAtOnce (label.getText() + hiddenText); };
 
     initAllProperties();
     updateValue (control.getValue());

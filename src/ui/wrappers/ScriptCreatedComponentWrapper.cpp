@@ -78,6 +78,14 @@ void ScriptCreatedComponentWrapper::changed (const juce::var& newValue)
         processor->controlCallback (control.get(), newValue);
 }
 
+void ScriptCreatedComponentWrapper::changedAtOnce (const juce::var& newValue)
+{
+    if (const auto before = scriptComponent->getValue(); getProperty (PropertyIndex::useUndoManager) && newValue != before)      // or it is no step
+        scriptComponent->changeValueWithUndo (before, newValue);
+    else
+        changed (newValue);
+}
+
 //==============================================================================
 void ScriptCreatedComponentWrapper::propertyChanged (int propertyIndex, const juce::var& newValue)
 {

@@ -69,6 +69,9 @@ protected:
     /** The user has changed the widget: the control gets the value, and its callback runs. */
     void changed (const juce::var& newValue);
 
+    /** The same, as a step that can be undone if the control wants that. */
+    void changedAtOnce (const juce::var& newValue);
+
     virtual juce::String getTooltip() const                 { return getProperty (ScriptingApi::PropertyIndex::tooltip).toString(); }
 
     juce::var getProperty (int propertyIndex) const         { return scriptComponent->getPropertyByIndex (propertyIndex); }

@@ -111,14 +111,6 @@ void ViewportWrapper::updateValue (const juce::var& newValue)
         list->selectRow (newValue, true);
 }
 
-void ViewportWrapper::choose (int row)
-{
-    if (getProperty (PropertyIndex::useUndoManager) && row != (int) control.getValue())     // or it is no step
-        control.setValueWithUndo (row);
-    else
-        changed (row);
-}
-
 void ViewportWrapper::updateComponent (int propertyIndex, const juce::var& newValue)
 {
     if (propertyIndex == ScriptedViewport::Index::useList && (bool) newValue != (list != nullptr))

@@ -19,7 +19,7 @@ public:
 private:
     class ColumnListBoxModel;
 
-    void choose (int row);
+    void choose (int row)       { changedAtOnce (row); }
     void updateList (int propertyIndex);
     void updateFont();
     void updateColours() override;
