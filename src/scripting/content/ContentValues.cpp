@@ -282,6 +282,25 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
         returnKeptValue (*component);
 }
 
+void Content::restoreState (const juce::ValueTree& state)
+{
+    std::vector<ScriptComponent::ShownData> before;
+
+    for (auto* component : getComponents())
+        if (auto data = component->getShownData(); data.id != nullptr && isSaved (*component))
+            before.push_back (std::move (data));
+
+    restoreFromValueTree (state);
+    runCallbacks (Controls::saved, state);
+
+    // A callback may have let a control show another module, whose data went into the first one until then.
+    for (auto* component : getComponents())
+        std::erase_if (before, [shown = component->getShownData().id] (auto& data) { return data.id == shown; });
+
+    for (auto& data : before)
+        data.putBack();
+}
+
 void Content::runCallback (int index)
 {
     const auto component = getComponent (index);
@@ -398,8 +417,7 @@ void Content::restoreAllControlsFromPreset (const juce::String& fileName)
     if (! found.isValid())
         reportObjectError ([&] { return "There is no preset " + fileName.quoted(); });
 
-    restoreFromValueTree (found);
-    runCallbacks (Controls::saved, found);
+    restoreState (found);
 }
 
 } // namespace orva::ScriptingApi
