@@ -94,7 +94,6 @@ void MPEPanel::timerCallback()
         return;
 
     enableButton.setToggleState (getData().isMpeEnabled(), juce::dontSendNotification);
-    setEditedModulator (nullptr);
     list.deselectAllRows();
     list.updateContent();
 
@@ -103,7 +102,6 @@ void MPEPanel::timerCallback()
         if (auto* modulator = getModulator (row); modulator != nullptr && modulator->getId() == modulatorToSelect)
         {
             modulatorToSelect.clear();
-            setEditedModulator (modulator);
             list.selectRow (row);
         }
     }
@@ -112,11 +110,9 @@ void MPEPanel::timerCallback()
     repaint();
 }
 
-void MPEPanel::setEditedModulator (Processor* modulator)
+void MPEPanel::selectedRowsChanged (int row)
 {
-    if (modulator != nullptr && modulator == editedModulator)
-        return;
-
+    auto* modulator = getModulator (row);
     plotter.reset();
     editedModulator = modulator;
 
@@ -177,8 +173,6 @@ void MPEPanel::connectModulator (const juce::String& id)
 
 void MPEPanel::disconnectModulator (Processor* modulator)
 {
-    setEditedModulator (nullptr);
-
     if (modulator != nullptr)
         changeConnections (*modulator, false);
 }
@@ -240,11 +234,8 @@ void MPEPanel::listBoxItemClicked (int row, const juce::MouseEvent& e)
 {
     auto* modulator = getModulator (row);
 
-    if (modulator == nullptr)
+    if (modulator == nullptr || ! e.mods.isRightButtonDown())
         return;
-
-    if (! e.mods.isRightButtonDown())
-        return setEditedModulator (modulator);
 
     createMenu().showMenuAsync (getMenuOptions (*this),
                                 [self = juce::Component::SafePointer (this), weak = WeakReference<Processor> (modulator)] (int item)
@@ -338,7 +329,6 @@ bool MPEPanel::keyPressed (const juce::KeyPress& key)
     if (key != juce::KeyPress (juce::KeyPress::escapeKey))
         return false;
 
-    setEditedModulator (nullptr);
     list.deselectAllRows();
     return true;
 }

@@ -25,8 +25,7 @@ public:
     juce::Identifier getIdentifierForBaseClass() const override     { return "MPEPanel"; }
     void settingsLoaded (const juce::var&) override;
 
-    /** Null edits none. */
-    void setEditedModulator (Processor*);
+    /** That of the selected row. */
     Processor* getEditedModulator() const noexcept                  { return editedModulator.get(); }
 
     void connectModulator (const juce::String& id);
@@ -74,6 +73,7 @@ private:
     juce::Component* refreshComponentForRow (int row, bool isSelected, juce::Component* existing) override;
     void listBoxItemClicked (int row, const juce::MouseEvent&) override;
     void deleteKeyPressed (int row) override;
+    void selectedRowsChanged (int row) override;
 
     MPEPanelLookAndFeel look;
     WeakReference<Processor> editedModulator;
