@@ -455,6 +455,15 @@ TEST_CASE ("Slider packs and tables show their own data or another's")
     }
 }
 
+TEST_CASE ("Steps that a slider pack gets later begin where its script says that steps begin")
+{
+    OpenInterface instance;
+    auto& pack = instance.add<ScriptSliderPack> ("Pack");
+    set (pack, "defaultValue", 0.5);
+    set (pack, "sliderAmount", 17);
+    CHECK (pack.getSliderPackData()->getValue (16) == 0.5f);
+}
+
 TEST_CASE ("The data that a slider pack shows outlives a script that replaces it, as long as somebody reads it")
 {
     ScriptInstance instance;

@@ -87,6 +87,10 @@ void ScriptSliderPack::applyProperty (int index, const juce::var& newValue, juce
 
             break;
 
+        case PropertyIndex::defaultValue:
+            ownData->setDefaultValue (static_cast<float> (toDouble (newValue)));       // of sliders that come later
+            break;
+
         case PropertyIndex::parameterId:
             return;
 
