@@ -315,6 +315,17 @@ TEST_CASE ("an attribute or macro that two knobs turn opens as the last one has 
     }
 }
 
+TEST_CASE ("a knob that turns a macro doesn't follow the attribute that it would turn without one")
+{
+    const juce::String turnsGain = ".set ('processorId', 'First'); NAME.set ('parameterId', 'Gain');";
+    Player player ("const var Knob = Content.addKnob ('Knob', 0, 0); Knob" + turnsGain.replace ("NAME", "Knob")
+                     + "const var Macro = Content.addKnob ('Macro', 0, 0); Macro" + turnsGain.replace ("NAME", "Macro") + "Macro.set ('macroControl', 'Macro 1');");
+
+    player.set ("Macro", 0.25f);
+    player.set ("Knob", 0.75f);
+    CHECK (player.get ("Macro") == 0.25f);
+}
+
 TEST_CASE ("controls that set each other open as they were saved, at once and for good")
 {
     const juce::String script = "Content.makeFrontInterface (600, 400); var heard = {}; const var first = Content.addKnob ('First', 0, 0);"

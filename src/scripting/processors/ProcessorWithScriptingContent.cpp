@@ -148,9 +148,10 @@ void ProcessorWithScriptingContent::turnOthersOfTarget (const ScriptComponent& t
     const auto attribute = turned.getConnectedParameterIndex(), macro = turned.getMacroIndex();
     const auto range = turned.getTravel().getRange();
 
+    // One that turns a macro does nothing else.
     for (auto* other : content->getComponents())
     {
-        if (other == &turned || (isMacro ? other->getMacroIndex() != macro : other->getConnectedParameterIndex() != attribute || other->getConnectedProcessor() != module))
+        if (other == &turned || other->getMacroIndex() != macro || (! isMacro && (other->getConnectedParameterIndex() != attribute || other->getConnectedProcessor() != module)))
             continue;
 
         // A macro hears where the value lies in the range of its control.
