@@ -226,7 +226,7 @@ TEST_CASE ("modules that share a display by a menu come back each with its own s
 
     addScript (instance, root, "Interface", "Content.makeFrontInterface (600, 400); for (id in ['Lfo1', 'Lfo2']) Synth.addModulator (1, 'LFO', id);"
                                             "for (id in ['Lfo1', 'Lfo2', 'Sound1', 'Sound2']) Engine.addModuleStateToUserPreset (id);"
-                                            "const var steps = Content.addSliderPack ('Steps', 0, 0); const var curve = Content.addTable ('Curve', 0, 0);"
+                                            "Content.addSliderPack ('FirstSteps', 0, 0).set ('processorId', 'Lfo1'); const var steps = Content.addSliderPack ('Steps', 0, 0); const var curve = Content.addTable ('Curve', 0, 0);"
                                             "const var wave = Content.addAudioWaveform ('Wave', 0, 0); const var second = Content.addButton ('Second', 0, 0);"
                                             "inline function show (control, value) { for (display in [steps, curve]) display.set ('processorId', value ? 'Lfo2' : 'Lfo1');"
                                             "wave.set ('processorId', value ? 'Sound2' : 'Sound1'); } second.setControlCallback (show);");

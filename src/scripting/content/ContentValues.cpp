@@ -35,6 +35,8 @@ namespace
             return found != controls.end() ? found->second : juce::ValueTree();
         }
 
+        void set (const ScriptComponent& component, const juce::ValueTree& value)   { controls[component.getName().toString()] = value; }
+
     private:
         std::unordered_map<juce::String, juce::ValueTree> controls;
     };
@@ -199,14 +201,21 @@ void Content::runRequestedCallback (ScriptComponent& component)
 void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState)
 {
     const AttributesInAnyOrder anyOrder;
-    const StoredValues present (exportAsValueTree()), start (startValues), restored (restoredState);
+    const StoredValues start (startValues), restored (restoredState);
+    StoredValues present (exportAsValueTree());
     KeptValues kept;
     std::vector<Target> targets;        // in the order in which they were turned
 
     for (auto* component : getComponents())
     {
         if (isSaved (*component) && restored[*component].isValid())
+        {
+            // Others may have shown the same module until now, and restored their own data there.
+            if (component->getShownData().id != nullptr)
+                present.set (*component, restored[*component]);
+
             kept.values[component] = present[*component];
+        }
 
         // One that was asked for before, such as at the start, would set others afterwards.
         if (isSaved (*component) && which == Controls::saved)
