@@ -3,6 +3,7 @@
 #include "core/controller/MainController.h"
 #include "core/controller/SamplerModule.h"
 #include "scripting/content/components/ModuleSearch.h"
+#include "scripting/objects/ModulePointer.h"
 #include "scripting/processors/ComplexDataHolder.h"
 
 namespace orva::ScriptingApi
@@ -119,7 +120,8 @@ void ScriptAudioWaveform::restoreFromValueTree (const juce::ValueTree& tree)
 
     auto* player = getAudioSampleProcessor();
 
-    if (player == nullptr)
+    // The state has the module's own file. That of the control may be from another module, which it has shown when it was saved.
+    if (player == nullptr || ApiHelpers::isOpeningStateOf (*getConnectedProcessor()))
         return;
 
     player->restoreFromValueTree ({ "AudioFile", { { "FileName", tree[fileNameAttribute] }, { "min", tree[rangeStart] }, { "max", tree[rangeEnd] } } });

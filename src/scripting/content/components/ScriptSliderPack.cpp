@@ -3,6 +3,7 @@
 #include "base/variables/SharedArray.h"
 #include "core/controller/MainController.h"
 #include "scripting/content/components/ModuleSearch.h"
+#include "scripting/objects/ModulePointer.h"
 #include "scripting/objects/ScriptSliderPackData.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
 
@@ -135,7 +136,7 @@ void ScriptSliderPack::connectToModule (const juce::String& moduleId, int packIn
 {
     ModuleSearch::connect<SliderPackProcessor> (getContent(), moduleId, connection, [&] (SliderPackProcessor* module)
     {
-        connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, nullptr });
+        connection.set ({ module != nullptr ? module->getSliderPackData (packIndex) : nullptr, dynamic_cast<Processor*> (module), nullptr });
         getSliderPackData()->addEditListener (this);
 
         if (! isConnected())
@@ -149,7 +150,7 @@ void ScriptSliderPack::referToData (const juce::var& dataObject)
 {
     if (auto* object = dynamic_cast<ScriptingObjects::ScriptSliderPackData*> (dataObject.getObject()))
     {
-        connection.set ({ &object->getData(), object });
+        connection.set ({ &object->getData(), nullptr, object });
         object->getData().addEditListener (this);
         sendPropertyChange (PropertyIndex::processorId);        // editors look for the data again
         object->getData().sendChangeMessage();
@@ -184,6 +185,9 @@ void ScriptSliderPack::setValue (const juce::var& newValues)
     if (! newValues.isArray())
         return reportObjectError ([] { return "You must call setValue() with an array for Slider Packs"; });
 
+    if (isOpenedWithModule())
+        return;
+
     const auto values = SharedArray (newValues).copy();
     const auto data = getSliderPackData();
     isSetByScript = true;
@@ -210,9 +214,17 @@ juce::ValueTree ScriptSliderPack::exportAsValueTree() const
     return tree;
 }
 
+/** The state has the module's own values. Those of the control may be from another module, which it has shown when they were saved. */
+bool ScriptSliderPack::isOpenedWithModule() const
+{
+    const auto current = connection.get();
+    return current->module != nullptr && ApiHelpers::isOpeningStateOf (*current->module);
+}
+
 void ScriptSliderPack::restoreFromValueTree (const juce::ValueTree& tree)
 {
-    getSliderPackData()->fromBase64 (tree[dataAttribute].toString());
+    if (! isOpenedWithModule())
+        getSliderPackData()->fromBase64 (tree[dataAttribute].toString());
 }
 
 ScriptComponent::ShownData ScriptSliderPack::getShownData() const
@@ -229,6 +241,9 @@ ScriptComponent::ShownData ScriptSliderPack::getShownData() const
 //==============================================================================
 void ScriptSliderPack::setSliderAtIndex (int index, float newValue)
 {
+    if (isOpenedWithModule())
+        return;
+
     const auto data = getSliderPackData();
     script::checkRange (index, 0, data->getNumSliders() - 1);
     isSetByScript = true;
@@ -245,6 +260,9 @@ double ScriptSliderPack::getSliderValueAt (int index)
 
 void ScriptSliderPack::setAllValues (float newValue)
 {
+    if (isOpenedWithModule())
+        return;
+
     const auto data = getSliderPackData();
     isSetByScript = true;
 

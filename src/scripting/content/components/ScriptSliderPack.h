@@ -52,11 +52,13 @@ private:
     struct Connection
     {
         WeakReference<SliderPackData> data;
+        WeakReference<Processor> module;
         juce::ReferenceCountedObjectPtr<juce::ReferenceCountedObject> owner;       // of a data object of the script
     };
 
     void sliderWasEdited (SliderPackData&, int index) override;
     bool changeOwnData (int index, const juce::var& newValue);
+    bool isOpenedWithModule() const;
     void connectToModule (const juce::String& moduleId, int packIndex);
 
     void setSliderAtIndex (int index, float newValue);

@@ -5,6 +5,7 @@
 #include "core/threads/JavascriptThreadPool.h"
 #include "core/threads/LockHelpers.h"
 #include "scripting/content/components/ModuleSearch.h"
+#include "scripting/objects/ModulePointer.h"
 #include "scripting/objects/ScriptTableData.h"
 #include "scripting/processors/JavascriptProcessor.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -208,7 +209,11 @@ void ScriptTable::restoreFromValueTree (const juce::ValueTree& tree)
 {
     ScriptComponent::restoreFromValueTree (tree);
 
-    if (const auto table = getTable())
+    // The state has the module's own curve. That of the control may be from another module, which it has shown when it was saved.
+    const WeakReference<Processor> module (connection.get()->module);
+    const auto isOpenedWithModule = module != nullptr && ApiHelpers::isOpeningStateOf (*module);
+
+    if (const auto table = getTable(); table != nullptr && ! isOpenedWithModule)
         table->restoreData (tree[tableAttribute].toString());
 }
 
