@@ -124,7 +124,7 @@ void SliderWrapper::updateRange()
     slider.setMode (mode, min, max, middle, step);
     slider.setTextValueSuffix (control.getSuffix());
 
-    if (const auto value = getNumber (PropertyIndex::defaultValue); mode != SliderMode::TempoSync && value >= min && value <= max)
+    if (const auto value = getNumber (PropertyIndex::defaultValue); value >= min && value <= max)
         slider.setDoubleClickReturnValue (true, value, juce::ModifierKeys::altModifier);
 
     updateValue ({});    // the widget may have limited it to the range before

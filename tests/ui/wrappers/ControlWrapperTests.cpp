@@ -647,4 +647,23 @@ TEST_CASE ("A turned knob asks for nothing but itself to be painted")
     CHECK (slider.getBoundsInParent().contains (window.takeRepaintedArea().getBounds()));
 }
 
+
+TEST_CASE ("A knob that a script has switched from milliseconds to notes goes back to the default that it has there")
+{
+    ScriptedInterface f (R"(
+        const var time = Content.addKnob ("Time", 0, 0);
+        time.set ("mode", "Time");
+        time.set ("defaultValue", 300);
+    )");
+
+    const auto control = f.script.getScriptingContent()->getComponentWithName ("Time");
+    control->setScriptObjectPropertyWithChangeMessage ("mode", "TempoSync");
+    control->setScriptObjectPropertyWithChangeMessage ("defaultValue", 5);
+
+    auto& knob = f.get<OvSlider> ("Time");
+    REQUIRE (test::waitUntil ([&] { return knob.getMaximum() == 18.0; }));
+    test::click (knob, { 20.0f, 8.0f }, juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::altModifier);
+    CHECK (knob.getValue() == 5.0);
+}
+
 } // namespace orva
