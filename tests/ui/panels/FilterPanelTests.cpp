@@ -65,6 +65,11 @@ TEST_CASE ("an equaliser is played with the mouse")
     CHECK (describe (0) == "-24.0 20.0 1.3 0.0 2.0 ");
     CHECK (test::waitUntil ([&] { return ! overlay.getGraph().getFilters().front().isActive; }));
 
+    // It looks as pale while all effects are off.
+    f.instance.root.getEffectChain().setBypassed (true, juce::dontSendNotification);
+    CHECK (test::waitUntil ([&] { return overlay.getGraph().getAlpha() < 1.0f; }));
+    f.instance.root.getEffectChain().setBypassed (false, juce::dontSendNotification);
+
     f.window.click (overlay, at200);
     overlay.performMenuItem (FilterDragOverlay::DeleteBand, 0);
     overlay.performMenuItem (FilterDragOverlay::DeleteBand, 7);

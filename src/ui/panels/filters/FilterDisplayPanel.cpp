@@ -47,7 +47,7 @@ void FilterDisplayPanel::timerCallback()
         filters = { { filter->getDisplayCoefficients (0), module->getSampleRate() > 0.0 ? module->getSampleRate() : 44100.0 } };
 
     for (auto& filter : filters)
-        filter.isActive = filter.isActive && ! module->isBypassed();
+        filter.isActive = filter.isActive && ! module->isOff();
 
     graph->setFilters (std::move (filters));
 }

@@ -26,7 +26,7 @@ std::vector<FilterGraph::Filter> FilterDragOverlay::getFilters (const CurveEq& e
 static AudioAnalyserComponent::Input getSpectrumOf (Processor* module)
 {
     auto* eq = dynamic_cast<CurveEq*> (module);
-    const auto isShown = eq != nullptr && eq->getAnalyserRingBuffer().getSize() > 0 && ! eq->isBypassed();
+    const auto isShown = eq != nullptr && eq->getAnalyserRingBuffer().getSize() > 0 && ! eq->isOff();
     return isShown ? AudioAnalyserComponent::Input { &eq->getAnalyserRingBuffer(), eq->getSampleRate() } : AudioAnalyserComponent::Input();
 }
 
@@ -72,7 +72,7 @@ void FilterDragOverlay::timerCallback()
         constexpr auto paleWhileOff = 0.4f;
         auto filters = getFilters (*eq);
 
-        if (isOff != eq->isBypassed())
+        if (isOff != eq->isOff())
         {
             isOff = ! isOff;
             graph.setAlpha (isOff ? paleWhileOff : 1.0f);
