@@ -63,9 +63,8 @@ void CustomKeyboardState::handleNoteOn (juce::MidiKeyboardState*, int channel, i
 
 void CustomKeyboardState::handleNoteOff (juce::MidiKeyboardState*, int channel, int note, float velocity)
 {
-    playedKeys[(size_t) channel - 1][(size_t) note] = false;
-
-    if (! showingHostMessages)
+    // A key may have been pressed since the host released all of them.
+    if (std::exchange (playedKeys[(size_t) channel - 1][(size_t) note], false) || ! showingHostMessages)
         addNextMidiMessage (juce::MidiMessage::noteOff (channel, note, velocity));
 }
 
