@@ -76,7 +76,7 @@ bool Arpeggiator::letsKeysThrough() const
 
 void Arpeggiator::onNoteOn()
 {
-    const HeldNote note { currentEvent->getNoteNumber() & 127, currentEvent->getChannel(), *currentEvent };
+    const HeldNote note { currentEvent->getNoteNumber() & 127, currentEvent->getChannel(), currentEvent->getTransposeAmount() };
     const auto isTaken = ! isOn (bypassButton) && takesChannel (note.channel);
 
     message->ignoreEvent (isTaken && ! letsKeysThrough());
@@ -367,9 +367,9 @@ int Arpeggiator::sendNote (HeldNote note, int transposition)
     if (mpeMode)
         sendExpression (note.channel);
 
-    note.noteOn.setNoteNumber (note.number);
-    note.noteOn.setChannel (note.channel);
-    return synth->playKey (note.noteOn, velocity);
+    OrvaEvent noteOn (OrvaEvent::Type::NoteOn, note.number, velocity, note.channel);
+    noteOn.setTransposeAmount (note.transposeAmount);
+    return synth->playKey (noteOn, velocity);
 }
 
 /** A new note begins with the expression of its key. */

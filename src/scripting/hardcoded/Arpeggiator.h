@@ -39,8 +39,7 @@ private:
 
     struct HeldNote
     {
-        int number = -1, channel = 1;
-        OrvaEvent noteOn {};
+        int number = -1, channel = 1, transposeAmount = 0;
 
         bool operator== (const HeldNote& other) const noexcept  { return number == other.number; }
     };

@@ -24,8 +24,7 @@ void CCToNoteProcessor::onInit()
 
 void CCToNoteProcessor::onNoteOn()
 {
-    heldNote = *currentEvent;
-    heldNote.setChannel (1);
+    heldNote = currentEvent->getNoteNumber();
     message->ignoreEvent (true);
 }
 
@@ -33,20 +32,20 @@ void CCToNoteProcessor::onNoteOff()
 {
     message->ignoreEvent (true);
 
-    if (currentEvent->getNoteNumber() == heldNote.getNoteNumber())
-        heldNote = {};
+    if (currentEvent->getNoteNumber() == heldNote)
+        heldNote = -1;
 }
 
 void CCToNoteProcessor::onController()
 {
-    if (heldNote.isEmpty() || static_cast<int> (message->getControllerNumber()) != selectedController)
+    if (heldNote == -1 || static_cast<int> (message->getControllerNumber()) != selectedController)
         return;
 
     if (valueOf (*bypassButton) < 0.5)
         chooseGroup();
 
     if (const auto velocity = static_cast<int> (message->getControllerValue()); velocity > 0)
-        synth->playKey (heldNote, juce::jmin (127, velocity));
+        synth->internalAddNoteOn (1, heldNote, juce::jmin (127, velocity), 0, 0);
 }
 
 void CCToNoteProcessor::chooseGroup()

@@ -150,9 +150,11 @@ TEST_CASE ("legato: one note under a pedal, too, and the held key sounds again")
     }
 }
 
-TEST_CASE ("built-in processors: the notes that they play for a key are transposed and tuned as it came")
+TEST_CASE ("built-in processors: a key that they play again sounds as it came; new notes are tuned as in existing songs")
 {
-    for (const auto* type : { "LegatoWithRetrigger", "ReleaseTrigger", "CC2Note", "Arpeggiator" })
+    struct Case { const char* type; int transposeAmount, fineDetune; };
+
+    for (const auto& [type, transposeAmount, fineDetune] : { Case { "LegatoWithRetrigger", 7, 20 }, { "ReleaseTrigger", 7, 20 }, { "CC2Note", 0, 0 }, { "Arpeggiator", 7, 0 } })
     {
         CAPTURE (type);
         BuiltInProcessor instance (type);
@@ -165,8 +167,8 @@ TEST_CASE ("built-in processors: the notes that they play for a key are transpos
         const auto& events = instance.heard->events;
         const auto note = std::find_if (events.begin(), events.end(), [] (auto& e) { return e.isNoteOn(); });
         REQUIRE (note != events.end());
-        CHECK (note->getTransposeAmount() == 7);
-        CHECK (note->getFineDetune() == 20);
+        CHECK (note->getTransposeAmount() == transposeAmount);
+        CHECK (note->getFineDetune() == fineDetune);
     }
 }
 
