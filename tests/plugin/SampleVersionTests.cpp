@@ -436,32 +436,58 @@ TEST_CASE ("A project whose sample map is called otherwise in the next version p
     CHECK (loaded.sampler().getSampleMap().getId() == juce::Identifier ("Chimes"));
 }
 
-TEST_CASE ("A sample that a button has copied is there as often as before, however many times the project is opened")
+TEST_CASE ("Samples that buttons have copied are there as often as before, however many times the project is opened, and each button removes its own")
 {
     createFrontendProcessor();
     const SampleFolder folder;
-    folder.addWave ("a.wav", makeWave ("a", 20000));
+    juce::ValueTree map ("samplemap", { { "ID", "Map" } });
+    juce::String script ("Content.makeFrontInterface (600, 400); Engine.addModuleStateToUserPreset ('Samples');");
+
+    for (const auto* name : { "a", "b" })
+    {
+        const auto file = juce::String (name) + ".wav";
+        folder.addWave (file, makeWave (name, 20000));
+        map.appendChild ({ "sample", { { "FileName", folder[file].getFullPathName() }, { "Root", 60 }, { "HiKey", 127 }, { "HiVel", 127 } } }, nullptr);
+        script += juce::String ("const var sample_X = Synth.getSampler ('Samples').createSelection ('X.wav')[0]; reg copy_X = 0;"
+                                "inline function turn_X (button, value) { if (value) { copy_X = sample_X.duplicateSample(); copy_X.set (copy_X.Pitch, 10); } else if (copy_X) copy_X.deleteSample(); }"
+                                "Content.addButton ('Copy X', 0, 0).setControlCallback (turn_X);").replace ("X", name);
+    }
 
     HeadlessInstance maker { SamplerInstance::makeParts() };
     auto& root = maker.setRoot (std::make_unique<ModulatorSynthChain> (&maker, "Root", 64));
-    addScript (maker, root, "Interface", "Content.makeFrontInterface (600, 400); Engine.addModuleStateToUserPreset ('Samples'); const var first = Synth.getSampler ('Samples').createSelection ('a.wav')[0];"
-                                         "inline function copy (button, value) { if (value) { local copied = first.duplicateSample(); copied.set (copied.Pitch, 10); } } Content.addButton ('Copy', 0, 0).setControlCallback (copy);");
-    dynamic_cast<ModulatorSampler&> (addModule (root, "StreamingSampler", "Samples"))
-        .loadEmbeddedValueTree ({ "samplemap", { { "ID", "Map" } }, { { "sample", { { "FileName", folder["a.wav"].getFullPathName() }, { "Root", 60 }, { "HiKey", 127 }, { "HiVel", 127 } } } } });
+    addScript (maker, root, "Interface", script);
+    dynamic_cast<ModulatorSampler&> (addModule (root, "StreamingSampler", "Samples")).loadEmbeddedValueTree (map);
 
     auto plugin = createPlugin (root);
-    Processor::findProcessorWithId (plugin->getMainSynthChain(), "Interface")->setAttribute (0, 1.0f, juce::sendNotification);
+
+    const auto turn = [&] (int button, float value)
+    {
+        Processor::findProcessorWithId (plugin->getMainSynthChain(), "Interface")->setAttribute (button, value, juce::sendNotification);
+    };
+
+    const auto describe = [&]
+    {
+        juce::StringArray samples;
+
+        for (const auto& sample : dynamic_cast<ModulatorSampler&> (*Processor::findProcessorWithId (plugin->getMainSynthChain(), "Samples")).getSampleMap().getData())
+            samples.add (sample["FileName"].toString().fromLastOccurrenceOf ("/", false, false) + " " + juce::String (static_cast<int> (sample["Pitch"])));
+
+        return samples.joinIntoString (", ");
+    };
+
+    turn (0, 1.0f);
+    turn (1, 1.0f);
 
     for (int round = 0; round < 3; ++round)
     {
-        const auto samples = dynamic_cast<ModulatorSampler&> (*Processor::findProcessorWithId (plugin->getMainSynthChain(), "Samples")).getSampleMap().getData();
-        REQUIRE (samples.getNumChildren() == 2);
-        CHECK (static_cast<int> (samples.getChild (0)["Pitch"]) == 0);
-        CHECK (static_cast<int> (samples.getChild (1)["Pitch"]) == 10);
+        CHECK (describe() == "a.wav 0, b.wav 0, a.wav 10, b.wav 10");
 
         juce::MemoryBlock project;
         plugin->getStateInformation (project);
         plugin = createPlugin (root);
         plugin->setStateInformation (project.getData(), static_cast<int> (project.getSize()));
     }
+
+    turn (0, 0.0f);
+    CHECK (describe() == "a.wav 0, b.wav 0, b.wav 10");
 }

@@ -180,8 +180,15 @@ juce::var ScriptingSamplerSound::duplicateSample()
         return juce::var::undefined();
     }
 
+    // The last one, or in a project that is opened the last one of this file.
     const auto& map = getSampler()->getSampleMap();
-    return new ScriptingSamplerSound (getScriptProcessor(), getSampler(), map.findSound (map.getData().getChild (map.getData().getNumChildren() - 1)));
+    const auto original = findSound();
+    auto copy = map.getData().getChild (map.getData().getNumChildren() - 1);
+
+    while (copy.isValid() && original != nullptr && (copy == original->getData() || copy[SampleIds::FileName] != original->getData()[SampleIds::FileName]))
+        copy = copy.getSibling (-1);
+
+    return new ScriptingSamplerSound (getScriptProcessor(), getSampler(), map.findSound (copy));
 }
 
 void ScriptingSamplerSound::deleteSample()
