@@ -179,9 +179,6 @@ public:
         control stays, also when the callback of another one sets it: else a menu of patterns would undo what somebody has drawn since. */
     void runCallbacks (Controls, const juce::ValueTree& restoredState = {});
 
-    /** Restores the values of a project or preset, and lets the controls do what these say. */
-    void restoreState (const juce::ValueTree&);
-
     /** While this thread restores a state: whether the control has its own value there, which stays, and not that of a macro. */
     static bool hasValueInState (const ScriptComponent&);
 

@@ -211,7 +211,7 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
         if (isSaved (*component) && restored[*component].isValid())
         {
             // Others may have shown the same module until now, and restored their own data there.
-            if (component->getShownData().id != nullptr)
+            if (component->getConnectedParameterIndex() == -1 && component->getPropertyByIndex (PropertyIndex::processorId).toString().trim().isNotEmpty())
                 present.set (*component, restored[*component]);
 
             kept.values[component] = present[*component];
@@ -289,25 +289,6 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
     // Callbacks of the second round have set others again. All have heard their value, so none has to run once more.
     for (auto* component : getComponents())
         returnKeptValue (*component);
-}
-
-void Content::restoreState (const juce::ValueTree& state)
-{
-    std::vector<ScriptComponent::ShownData> before;
-
-    for (auto* component : getComponents())
-        if (auto data = component->getShownData(); data.id != nullptr && isSaved (*component))
-            before.push_back (std::move (data));
-
-    restoreFromValueTree (state);
-    runCallbacks (Controls::saved, state);
-
-    // A callback may have let a control show another module, whose data went into the first one until then.
-    for (auto* component : getComponents())
-        std::erase_if (before, [shown = component->getShownData().id] (auto& data) { return data.id == shown; });
-
-    for (auto& data : before)
-        data.putBack();
 }
 
 void Content::runCallback (int index)
@@ -426,7 +407,8 @@ void Content::restoreAllControlsFromPreset (const juce::String& fileName)
     if (! found.isValid())
         reportObjectError ([&] { return "There is no preset " + fileName.quoted(); });
 
-    restoreState (found);
+    restoreFromValueTree (found);
+    runCallbacks (Controls::saved, found);
 }
 
 } // namespace orva::ScriptingApi

@@ -83,15 +83,6 @@ public:
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
 
-    /** What the control shows and saves of a module or an object of the script, and what returns that to its present state. */
-    struct ShownData
-    {
-        const void* id = nullptr;
-        std::function<void()> putBack;
-    };
-
-    virtual ShownData getShownData() const                      { return {}; }
-
     /** Its row was double-clicked in a debugger: selects the control in the interface. */
     void primaryMouseAction (const juce::MouseEvent&, juce::Component*) override;
 

@@ -128,24 +128,4 @@ void ScriptAudioWaveform::restoreFromValueTree (const juce::ValueTree& tree)
     sendUpdate();
 }
 
-ScriptComponent::ShownData ScriptAudioWaveform::getShownData() const
-{
-    if (const auto* player = getAudioSampleProcessor())
-    {
-        juce::ValueTree state ("AudioFile");
-        player->saveToValueTree (state);
-
-        return { player, [module = WeakReference<Processor> (getConnectedProcessor()), state]
-        {
-            if (auto* p = dynamic_cast<AudioSampleProcessor*> (module.get()))
-                p->restoreFromValueTree (state);
-        } };
-    }
-
-    if (const auto file = getAudioFile())
-        return { file.get(), [file, content = file->getBuffer()] { file->restore (content->reference, content->chosenRange); } };
-
-    return {};
-}
-
 } // namespace orva::ScriptingApi

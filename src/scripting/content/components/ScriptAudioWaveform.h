@@ -29,7 +29,6 @@ public:
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
-    ShownData getShownData() const override;
 
     /** Null unless the control is connected to a module that plays a file. */
     AudioSampleProcessor* getAudioSampleProcessor() const;

@@ -227,17 +227,6 @@ void ScriptSliderPack::restoreFromValueTree (const juce::ValueTree& tree)
         getSliderPackData()->fromBase64 (tree[dataAttribute].toString());
 }
 
-ScriptComponent::ShownData ScriptSliderPack::getShownData() const
-{
-    const auto shown = connection.get();
-    auto* pack = shown->data.get();
-
-    if (pack == nullptr)
-        return {};
-
-    return { pack, [shown, data = pack->toBase64()] { if (auto* p = shown->data.get()) p->fromBase64 (data); } };
-}
-
 //==============================================================================
 void ScriptSliderPack::setSliderAtIndex (int index, float newValue)
 {

@@ -34,7 +34,6 @@ public:
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
-    ShownData getShownData() const override;
 
     /** The data that is shown now, never null. Scripts may replace it at any time: it lives as long as the caller holds it. While it is not the
         control's own, the properties of its own can't be changed. */

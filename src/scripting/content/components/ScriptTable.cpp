@@ -217,15 +217,4 @@ void ScriptTable::restoreFromValueTree (const juce::ValueTree& tree)
         table->restoreData (tree[tableAttribute].toString());
 }
 
-ScriptComponent::ShownData ScriptTable::getShownData() const
-{
-    const auto shown = connection.get();
-    auto* table = shown->table.get();
-
-    if (table == nullptr)
-        return {};
-
-    return { table, [shown, data = table->exportData()] { if (auto* t = shown->table.get()) t->restoreData (data); } };
-}
-
 } // namespace orva::ScriptingApi

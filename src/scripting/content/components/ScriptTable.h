@@ -26,7 +26,6 @@ public:
 
     juce::ValueTree exportAsValueTree() const override;
     void restoreFromValueTree (const juce::ValueTree&) override;
-    ShownData getShownData() const override;
 
     /** Reads the curve at one of its points, and shows where. Any thread. */
     double getTableValue (int index);
