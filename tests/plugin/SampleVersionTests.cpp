@@ -29,13 +29,8 @@ namespace
         for (id in ["Layers", "Samples", "Room Volume", "Looper"])
             Engine.addModuleStateToUserPreset (id);
 
-        const var fades = Synth.getTableProcessor ("Samples");
-
-        for (i = 0; i < GROUPS; i++)
-        {
-            fades.setTablePoint (i, 0, 0.0, 1.0 - i / GROUPS, 0.5);
-            fades.setTablePoint (i, 1, 1.0, (i + 1) / GROUPS, 0.5);
-        }
+        const var fade = Content.addTable ("Fade", 0, 0);       // the curve of the first group
+        fade.set ("processorId", "Samples");
 
         inline function chooseMap (component, value)        { sampler.loadSampleMap (maps[value - 1]); }
         inline function switchMic (component, value)        { sampler.purgeMicPosition (component.get ("text"), 1 - value); }
@@ -177,6 +172,14 @@ namespace
 
         auto& sampler = dynamic_cast<ModulatorSampler&> (addModule (layers, "StreamingSampler", "Samples"));
         sampler.setAttribute (ModulatorSampler::CrossfadeGroups, 1.0f, juce::dontSendNotification);
+
+        for (int i = 0; i < version.numGroups; ++i)
+        {
+            const auto size = 1.0f / (float) version.numGroups;
+            sampler.getTable (i)->setGraphPoints ({ Table::GraphPoint { 0.0f, 1.0f - (float) i * size }, Table::GraphPoint { 1.0f, (float) (i + 1) * size } });
+            sampler.getTable (i)->fillLookUpTable();
+        }
+
         addModule (dynamic_cast<Chain&> (*sampler.getChildProcessor (ModulatorSampler::CrossFadeModulation)), "MidiController", "Wheel").setAttribute (2, 1.0f, juce::dontSendNotification);
 
         auto& effect = dynamic_cast<RoutableProcessor&> (addModule (dynamic_cast<Chain&> (*sampler.getChildProcessor (ModulatorSynth::EffectChain)), "SimpleGain", "Room Volume"));
@@ -190,7 +193,7 @@ namespace
 
         const auto getList = [] (const juce::StringArray& names) { return "\"" + names.joinIntoString ("\", \"") + "\""; };
         addScript (instance, root, "Interface", interfaceScript.replace ("MAPS", getList (version.maps)).replace ("MICS", getList (version.mics))
-                                                               .replace ("GROUPS", juce::String (version.numGroups)).replace ("SLIDERS", juce::String (version.numSliders)));
+                                                               .replace ("SLIDERS", juce::String (version.numSliders)));
         return root.exportAsValueTree();
     }
 
