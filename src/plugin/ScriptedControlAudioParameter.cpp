@@ -111,7 +111,7 @@ static size_t findWay()      { return juce::MessageManager::existsAndIsCurrentTh
 float ScriptedControlAudioParameter::getValue() const
 {
     const auto range = getRange();
-    const auto position = hasHostValue ? toPosition (range, toValue (range, hostPosition)) : getPosition();
+    const auto position = hasHostValue() ? toPosition (range, toValue (range, hostPosition)) : getPosition();
 
     // JUCE's wrapper keeps a value to itself that equals this one, but whatever comes back has to be seen.
     return returningValues[findWay()].isLastExpected() ? std::nextafter (position, position < 0.5f ? 1.0f : 0.0f) : position;
@@ -142,17 +142,14 @@ void ScriptedControlAudioParameter::setValue (float newValue)
     if (origin != Origin::told || returning.isLast (position))
         knownPosition = position;
 
-    // The audio thread may be about to set another value that the host wanted before.
-    if (isThere())
-        hasHostValue = false;
-
-    if (isThere())
+    // Unless the audio thread is about to set another value that the host wanted before.
+    if (! hasHostValue() && isThere())
         return;
 
     if (origin == Origin::told)
     {
         if (doubt != nullptr)
-            hasHostValue = false;
+            forgetHostValue();
 
         return;
     }
@@ -162,7 +159,7 @@ void ScriptedControlAudioParameter::setValue (float newValue)
 
     hostPosition = position;
     doubt = origin == Origin::unclear ? &returning : nullptr;
-    hasHostValue = true;
+    ++numWanted;
 
     if (mayApplyNow())
     {
@@ -179,16 +176,18 @@ bool ScriptedControlAudioParameter::mayApplyNow() const
 void ScriptedControlAudioParameter::applyHostValue()
 {
     // A doubtful value is only handed back if a newer one follows. Else it is automation.
-    if (const auto* returning = doubt.load(); ! hasHostValue || (returning != nullptr && (isUntold || returning->isLastExpected())))
+    if (const auto* returning = doubt.load(); ! hasHostValue() || (returning != nullptr && (isUntold || returning->isLastExpected())))
         return;
 
     const auto index = getControlIndex();
 
     // While the script is compiled the value waits, or its callback would be lost.
-    if (index < 0 || ! script.isReadyForAudio() || ! hasHostValue.exchange (false))
+    if (index < 0 || ! script.isReadyForAudio())
         return;
 
+    const auto number = numWanted.load();
     apply (index);
+    numApplied = number;
 }
 
 void ScriptedControlAudioParameter::apply (int index)
@@ -203,7 +202,7 @@ void ScriptedControlAudioParameter::apply (int index)
 
 void ScriptedControlAudioParameter::applyAgain()
 {
-    if (! wasApplied.exchange (false) || hasHostValue)
+    if (! wasApplied.exchange (false) || hasHostValue())
         return;
 
     if (const auto index = getControlIndex(); index >= 0 && script.getControlValue (index) == appliedValue && toValue (getRange(), hostPosition) != appliedValue)
@@ -212,7 +211,7 @@ void ScriptedControlAudioParameter::applyAgain()
 
 void ScriptedControlAudioParameter::sendToHost()
 {
-    if (! isUntold.exchange (false) || (hasHostValue && doubt == nullptr))
+    if (! isUntold.exchange (false) || (hasHostValue() && doubt == nullptr))
         return;
 
     const auto position = getPosition();

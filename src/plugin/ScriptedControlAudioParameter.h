@@ -82,6 +82,10 @@ private:
     SliderMode getMode() const;
     juce::StringArray getItems() const;
     void apply (int controlIndex);
+
+    /** Until the control has what the host wants: whoever saves meanwhile sees to it. */
+    bool hasHostValue() const noexcept      { return numApplied != numWanted; }
+    void forgetHostValue() noexcept         { numApplied = numWanted.load(); }
     bool mayApplyNow() const;
     float getPosition() const;
 
@@ -95,7 +99,8 @@ private:
     std::atomic<bool> keepsFirstRange { false };
 
     std::atomic<float> hostPosition { 0.0f }, appliedValue { 0.0f };
-    std::atomic<bool> hasHostValue { false }, wasApplied { false };
+    std::atomic<int> numWanted { 0 }, numApplied { 0 };         ///< values of the host
+    std::atomic<bool> wasApplied { false };
     std::atomic<juce::Thread::ThreadID> applyingThread { nullptr };
 
     std::atomic<bool> isUntold { false }, isLeftToBlock { false };
