@@ -15,6 +15,7 @@
 #include "tests/support/Audio.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
+#include "tests/support/TestHome.h"
 #include "ui/panels/filters/FilterDragOverlay.h"
 #include "ui/widgets/TableEditor.h"
 
@@ -260,6 +261,24 @@ TEST_CASE ("modules that share a display by a menu come back each with its own s
         target.openWhatIsSavedBy (source, true);
         CHECK (getData (target).joinIntoString ("\n") == getData (source).joinIntoString ("\n"));
     }
+}
+
+TEST_CASE ("callbacks run once, and in their order, also when a project says the range of a waveform in an older way")
+{
+    const juce::String script = "Content.makeFrontInterface (600, 400); Synth.addModulator (1, 'AudioFileEnvelope', 'Sound'); var heard = '';"
+                                "const var wave = Content.addAudioWaveform ('Wave', 0, 0); wave.set ('processorId', 'Sound'); const var knob = Content.addKnob ('Knob', 0, 0);"
+                                "inline function turned (control, value) { heard = heard + control.get ('text') + ' '; } for (control in [wave, knob]) control.setControlCallback (turned);";
+    Player source (script), target (script);
+    const auto file = testHome().getChildFile ("older.wav");
+    writeWav (file, juce::AudioBuffer<float> (2, 100), 44100.0);
+    dynamic_cast<AudioSampleProcessor&> (source.find ("Sound")).setLoadedFile (file.getFullPathName());
+
+    auto preset = source.processor->getUserPresetHandler().createUserPresetTree();
+    preset.getChildWithName ("Content").getChildWithProperty ("id", "Wave").setProperty ("rangeEnd", 100, nullptr);
+    const auto getHeard = [&] { return target.interface().getScriptEngine()->getRootObject().getValue ("heard").toString(); };
+    const auto before = getHeard();
+    target.processor->getUserPresetHandler().loadUserPreset (preset, false);
+    CHECK (getHeard() == before + "Wave Knob ");
 }
 
 TEST_CASE ("a band that was moved in an equaliser's panel comes back, though a knob turns it as well")

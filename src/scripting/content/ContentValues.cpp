@@ -212,7 +212,10 @@ void Content::runCallbacks (Controls which, const juce::ValueTree& restoredState
         {
             // Others may have shown the same module until now, and restored their own data there.
             if (component->getConnectedParameterIndex() == -1 && component->getPropertyByIndex (PropertyIndex::processorId).toString().trim().isNotEmpty())
-                present.set (*component, restored[*component]);
+            {
+                restoreValue (*component, restored[*component]);
+                present.set (*component, component->exportAsValueTree());       // older projects may say the same in another way
+            }
 
             kept.values[component] = present[*component];
         }
