@@ -263,6 +263,18 @@ TEST_CASE ("modules that share a display by a menu come back each with its own s
     }
 }
 
+TEST_CASE ("steps that somebody has drawn come back, though a menu sets the attributes of their module")
+{
+    const juce::String script = "Content.makeFrontInterface (600, 400); Synth.addModulator (1, 'ArrayModulator', 'Keys'); const var steps = Synth.getModulator ('Keys'); Engine.addModuleStateToUserPreset ('Keys');"
+                                "Content.addSliderPack ('Pack', 0, 0).set ('processorId', 'Keys'); const var pattern = Content.addKnob ('Pattern', 0, 0);"
+                                "inline function choose (control, value) { steps.setAttribute (0, value); } pattern.setControlCallback (choose);";
+    Player source (script), target (script);
+    const auto getSteps = [] (Player& p) -> SliderPackData& { return *dynamic_cast<SliderPackProcessor&> (p.find ("Keys")).getSliderPackData (0); };
+    getSteps (source).setValue (0, 0.25f, juce::dontSendNotification);
+    target.openWhatIsSavedBy (source, true);
+    CHECK (getSteps (target).getValue (0) == 0.25f);
+}
+
 TEST_CASE ("callbacks run once, and in their order, also when a project says the range of a waveform in an older way")
 {
     const juce::String script = "Content.makeFrontInterface (600, 400); Synth.addModulator (1, 'AudioFileEnvelope', 'Sound'); var heard = '';"

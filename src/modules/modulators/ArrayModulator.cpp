@@ -1,5 +1,7 @@
 #include "modules/modulators/ArrayModulator.h"
 #include "core/controller/MainController.h"
+#include "core/macros/TurnOfState.h"
+#include "core/presets/UserPresetHandler.h"
 
 namespace orva
 {
@@ -13,7 +15,10 @@ ArrayModulator::ArrayModulator (MainController* controller, const juce::String& 
 
 void ArrayModulator::setInternalAttribute (int index, float value)
 {
-    if (std::isfinite (value))
+    // As curves do, the values of a project that is opened stay, whatever its callbacks set.
+    const auto isOpened = TurnOfState::isOpening && getMainController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*this);
+
+    if (std::isfinite (value) && ! isOpened)
         values.setValue (index, value, juce::sendNotification);
 }
 
