@@ -121,7 +121,7 @@ private:
 };
 
 /** JUCE's begins with nearly the same number for all small seeds. */
-inline juce::Random createRandom (int seed)     { return juce::Random (seed * 6364136223846793005ll); }
+inline juce::Random createRandom (int seed)     { return juce::Random (static_cast<juce::int64> (static_cast<juce::uint64> (seed) * 6364136223846793005u)); }
 
 juce::MidiBuffer getChord (bool isOn);
 
