@@ -17,7 +17,7 @@ public:
 
     Snapshot() = default;
 
-    /** Any thread, the audio thread too. */
+    /** Any thread, the audio thread too. Before a loop over it, keep it in a variable: the loop doesn't hold it. */
     Ptr get() const noexcept
     {
         const ScopedShortLock sl (lock);

@@ -214,7 +214,9 @@ juce::String NodeBase::findOverruledProperty() const
 
 juce::var NodeBase::getNodeProperty (const juce::String& id) const
 {
-    for (const auto& property : *nodeProperties.get())
+    const auto properties = nodeProperties.get();
+
+    for (const auto& property : *properties)
         if (property.name == juce::StringRef (id))
             return property.value;
 

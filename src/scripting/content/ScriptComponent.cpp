@@ -199,7 +199,9 @@ void ScriptComponent::sendPropertyChange (int index)
     changedProperties |= std::uint64_t (1) << index;
     enqueueListener();
 
-    for (auto& follower : links.get()->followers)
+    const auto present = links.get();       // a script may link others meanwhile
+
+    for (auto& follower : present->followers)
         follower->sendPropertyChange (index);       // it may show that of this control
 
     if (index != PropertyIndex::min && index != PropertyIndex::max)
