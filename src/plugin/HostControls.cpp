@@ -66,6 +66,9 @@ void HostControls::applyNow()
         parameter->applyHostValue();
 
     for (auto* parameter : parameters)
+        parameter->waitUntilApplied();
+
+    for (auto* parameter : parameters)
         parameter->applyAgain();
 }
 

@@ -149,7 +149,7 @@ void ScriptedControlAudioParameter::setValue (float newValue)
     if (origin == Origin::told)
     {
         if (doubt != nullptr)
-            forgetHostValue();
+            isWanted = false;
 
         return;
     }
@@ -159,7 +159,7 @@ void ScriptedControlAudioParameter::setValue (float newValue)
 
     hostPosition = position;
     doubt = origin == Origin::unclear ? &returning : nullptr;
-    ++numWanted;
+    isWanted = true;
 
     if (mayApplyNow())
     {
@@ -185,9 +185,19 @@ void ScriptedControlAudioParameter::applyHostValue()
     if (index < 0 || ! script.isReadyForAudio())
         return;
 
-    const auto number = numWanted.load();
-    apply (index);
-    numApplied = number;
+    ++numApplying;
+
+    // Only one thread runs the callback.
+    if (isWanted.exchange (false))
+        apply (index);
+
+    --numApplying;
+}
+
+void ScriptedControlAudioParameter::waitUntilApplied() const
+{
+    for (int milliseconds = 0; milliseconds < 100 && numApplying != 0 && ! isBeingApplied(); ++milliseconds)
+        juce::Thread::sleep (1);
 }
 
 void ScriptedControlAudioParameter::apply (int index)

@@ -27,6 +27,9 @@ public:
         wants it. */
     void applyHostValue();
 
+    /** Another thread may be doing that right now. */
+    void waitUntilApplied() const;
+
     /** After all that a block brings: another parameter may have given the control another range since. */
     void applyAgain();
 
@@ -83,9 +86,8 @@ private:
     juce::StringArray getItems() const;
     void apply (int controlIndex);
 
-    /** Until the control has what the host wants: whoever saves meanwhile sees to it. */
-    bool hasHostValue() const noexcept      { return numApplied != numWanted; }
-    void forgetHostValue() noexcept         { numApplied = numWanted.load(); }
+    /** Until the control has what the host wants. */
+    bool hasHostValue() const noexcept      { return isWanted || numApplying != 0; }
     bool mayApplyNow() const;
     float getPosition() const;
 
@@ -99,8 +101,8 @@ private:
     std::atomic<bool> keepsFirstRange { false };
 
     std::atomic<float> hostPosition { 0.0f }, appliedValue { 0.0f };
-    std::atomic<int> numWanted { 0 }, numApplied { 0 };         ///< values of the host
-    std::atomic<bool> wasApplied { false };
+    std::atomic<int> numApplying { 0 };         ///< threads
+    std::atomic<bool> isWanted { false }, wasApplied { false };
     std::atomic<juce::Thread::ThreadID> applyingThread { nullptr };
 
     std::atomic<bool> isUntold { false }, isLeftToBlock { false };
