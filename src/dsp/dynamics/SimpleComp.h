@@ -29,10 +29,17 @@ public:
             threshold.jump();
             slope.jump();
             envelope = threshold.getCurrent();
+            heard = softest;
         }
 
-        const auto limit = threshold.next (getSampleRate());
+        const auto previousLimit = threshold.getCurrent(), limit = threshold.next (getSampleRate());
         const auto level = 8.685889638065037 * std::log (std::max (std::abs (left), std::abs (right)) + DC_OFFSET);
+
+        heard = next (std::max (softest, level), heard);
+
+        // The envelope falls with the threshold, but not below what is heard: soft sound stays as it is, and loud sound is turned down at once.
+        if (limit < previousLimit)
+            envelope = std::max (envelope + limit - previousLimit, std::min (envelope, heard));
 
         envelope = std::max (limit, next (std::max (limit, level) + DC_OFFSET, envelope));
         gain = decibelsToGain ((envelope - limit) * (slope.next (getSampleRate()) - 1.0));
@@ -46,8 +53,10 @@ public:
     double getMakeup() const noexcept           { return decibelsToGain ((slope.getCurrent() - 1.0) * threshold.getCurrent()); }
 
 private:
+    static constexpr double softest = -100.0;
+
     GlidingSetting threshold { 0.0 }, slope { 1.0 };
-    double envelope = 0.0, gain = 1.0; ///< threshold and envelope in dB
+    double envelope = 0.0, heard = softest, gain = 1.0; ///< all but slope and gain in dB; the envelope is never below the threshold
     bool isFresh = true;
 };
 

@@ -26,7 +26,7 @@ struct FilterRenderData
     has changed. Nothing allocates or locks: the owner sees to it that setters and processing don't meet.
 
     An algorithm T is a small value that holds the coefficients. It has
-    - `getStaticId()` and `modes`, an array of FilterSubMode,
+    - `getStaticId()` and `modes`, an array of FilterSubMode or the like,
     - `update (settings)`, which computes the coefficients,
     - a `State` for each channel, and `process (state, input)`, which returns the output for one sample,
     - optionally `nextFrame()` for what moves on with every sample of all channels, `endGlide()` if that includes the coefficients,

@@ -112,6 +112,7 @@ void DynamicsEffect::run (Dynamics& dynamics, Fade& fade, bool isEnabled, bool h
         if (! fade.mix.isRamping() && isEnabled)
         {
             dynamics.initRuntime();
+            fade.makeup.jumpTo (hasMakeup ? 1.0f : 0.0f);
 
             if constexpr (requires { dynamics.getLatency(); })
                 fade.framesToWait = glideLength > 0 ? dynamics.getLatency() : 0;
