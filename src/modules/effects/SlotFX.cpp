@@ -185,10 +185,12 @@ void SlotFX::takeNameBack()
 
     for (Iterator<SlotFX> slots (getRootProcessor (getMainController())); auto* other = slots.getNextProcessor();)
     {
-        if (other == this || other->origin.isValid() || other->hosted->getId() != id)
+        const auto ownName = other->getId() + id.substring (getId().length());      // the same where slots are called alike
+
+        if (other == this || other->origin.isValid() || other->hosted->getId() != id || ownName == id)
             continue;
 
-        other->hosted->setId (other->getId() + id.substring (getId().length()), juce::dontSendNotification);
+        other->hosted->setId (ownName, juce::dontSendNotification);
         other->takeNameBack();
     }
 }

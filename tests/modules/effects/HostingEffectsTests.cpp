@@ -160,9 +160,12 @@ TEST_CASE ("Effect slots are exchanged while the instrument plays")
     BackgroundAudio audio (instance, 256);
     juce::Random random (1);
 
-    for (int i = 0; i < 300; ++i)
+    for (int i = 0; i < 400; ++i)
     {
         const char* const types[] { "SimpleGain", "Delay", "Chorus", "Convolution", "SimpleReverb", "EmptyFX", "Nonsense" };
+
+        if (i == 300)
+            slots[1]->setId ("A", juce::dontSendNotification);      // as in a preset that somebody has edited
 
         if (random.nextInt (3) == 0)
             slots[0]->swapEffects (*slots[1]);
