@@ -260,6 +260,9 @@ juce::Image DeactiveOverlay::takePictureOfParent()
 
 void DeactiveOverlay::handleAsyncUpdate()
 {
+    if (! isVisible())      // it has faded out meanwhile, and taking a picture would show it for good
+        return;
+
     const auto isNew = snapshot.getBounds() != getLocalBounds();
 
     if (isNew)
