@@ -55,12 +55,13 @@ void RLottieDevComponent::loadAnimation (const juce::String& text)
     preview.loadAnimation (json);
 }
 
+/** What is no JSON stays as it is: it has a mistake, or is compressed already. */
 void RLottieDevComponent::compress()
 {
-    const auto json = juce::JSON::toString (parseAnimation (getText()), true);
+    const auto animation = parseAnimation (getText());
     juce::MemoryBlock compressed;
 
-    if (zstd::PlainCompressor().compress (json, compressed).wasOk())
+    if (animation.isObject() && zstd::PlainCompressor().compress (juce::JSON::toString (animation, true), compressed).wasOk())
         document.replaceAllContent (compressed.toBase64Encoding());
 }
 

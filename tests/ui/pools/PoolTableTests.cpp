@@ -154,13 +154,15 @@ TEST_CASE ("Animation tool: what it compresses it reads again")
     const auto json = tool.getText();
     CHECK (json.contains ("\"fr\": 30"));
     tool.compress();
+    tool.compress();
     CHECK_FALSE (tool.getText().startsWithChar ('{'));
     tool.loadAnimation (tool.getText());
     CHECK (tool.getText() == json);
 
-    // A mistake can still be corrected after "Apply changes".
+    // A mistake can still be corrected after "Apply changes" and "Compress".
     const juce::String mistake (R"({"fr": 30, "layers": [})");
     dynamic_cast<juce::CodeEditorComponent&> (*tool.getChildComponent (1)).loadContent (mistake);
     dynamic_cast<juce::TextButton&> (*tool.getChildComponent (3)).onClick();
+    tool.compress();
     CHECK (tool.getText() == mistake);
 }
