@@ -103,13 +103,14 @@ void TagList::tagClicked (Tag& tag)
     if (editButton.getToggleState())
         return editTag (tag);
 
-    tag.isSelected = ! tag.isSelected;
+    // The buttons may be newer than the choice.
+    tag.isSelected = ! selectedTags.contains (tag.getName());
     tag.repaint();
 
-    if (selectedTags.contains (tag.getName()))
-        selectedTags.removeString (tag.getName());
-    else
+    if (tag.isSelected)
         selectedTags.add (tag.getName());
+    else
+        selectedTags.removeString (tag.getName());
 
     listeners.call ([this] (Listener& l) { l.tagSelectionChanged (selectedTags); });
 }

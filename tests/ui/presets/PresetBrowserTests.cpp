@@ -179,6 +179,18 @@ TEST_CASE ("Preset browser: each typed letter finds, tags and stars narrow it do
     f.clickButton ("Edit Tags");
     f.window.click (*tag, { 5.0f, 5.0f });
     CHECK (waitUntil ([&] { return f.getRows (0) == "Warm Air"; }));
+
+    // Once a preset was saved, the buttons are new: a marked one still looks for its tag.
+    f.instance.presets.sendRebuildMessage();
+    pumpMessages (50);
+    tag = findComponent (*tags, "R&B");
+
+    for (const auto isMarked : { false, true })
+    {
+        f.window.click (*tag, { 5.0f, 5.0f });
+        CHECK ((f.getRows (0) == "Warm Air") == isMarked);
+        CHECK ((tag->createComponentSnapshot (tag->getLocalBounds()).getPixelAt (10, 1).getAlpha() > 0xc0) == isMarked);
+    }
 }
 
 TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
