@@ -81,6 +81,39 @@ TEST_CASE_TEMPLATE ("STK instruments: the same pitch at each sample rate, and si
     }
 }
 
+TEST_CASE_TEMPLATE ("STK instruments: low and high notes have their pitch and fade at any rate, and last no longer when their key comes up", Node, StkNode<StkType::Plucked, 1>,
+                    StkNode<StkType::Guitar, 1>)
+{
+    for (const auto sampleRate : { 44100.0, 192000.0 })
+        for (const auto note : { 28, 96 })
+        {
+            CAPTURE (sampleRate);
+            CAPTURE (note);
+            const auto play = [=] (bool isHeld)
+            {
+                Alone<Node> string;
+                string.prepare (sampleRate);
+                string->handleOrvaEvent ({ OrvaEvent::Type::NoteOn, note, 127 });
+                const auto first = string.process (createConstant (1, 32768, 0.0f));
+
+                if (! isHeld)
+                    string->handleOrvaEvent ({ OrvaEvent::Type::NoteOff, note, 0 });
+
+                if (const auto period = static_cast<int> (sampleRate / 41.2); isHeld && note == 28)
+                    CHECK (std::abs (findPeriod (string.process (createConstant (1, 32768, 0.0f)), period * 2 / 3, period * 4 / 3) - period) <= period / 100);
+
+                for (int i = 0; i < 20; ++i)
+                    string.process (createConstant (1, 32768, 0.0f));
+
+                return string.process (createConstant (1, 32768, 0.0f)).getRMSLevel (0, 0, 32768) / first.getRMSLevel (0, 0, 32768);
+            };
+
+            const auto held = play (true);
+            CHECK (held < 0.5f);
+            CHECK (play (false) < held * 1.2f + 0.001f);
+        }
+}
+
 TEST_CASE_TEMPLATE ("STK reverbs: decay as slowly as they are told", Node, StkNode<StkType::JCRev, 1>, StkNode<StkType::PRCRev, 1>)
 {
     // Each frame moves their lines by two samples

@@ -1,4 +1,5 @@
 #include "nodes/stk/library/StkObject.h"
+#include "dsp/RateFactor.h"
 
 #include <algorithm>
 #include <array>
@@ -161,6 +162,13 @@ namespace
         return length;
     }
 
+    /** The filter in a string takes less of each period at higher rates. This is what it would have taken at 44.1 or 48 kHz: high notes end there, too. */
+    double getLoss (double frequency, double sampleRate)
+    {
+        const auto angle = ::stk::PI * frequency / sampleRate;
+        return std::max (0.0, std::cos (angle * orva::getRateFactor (sampleRate)) / std::cos (angle));
+    }
+
     struct Plucked : ::stk::Plucked
     {
         void setParameter (int index, double value, double sampleRate)
@@ -168,7 +176,7 @@ namespace
             if (index == 1)
                 release = std::clamp (value, 0.0, 1.0);
             else if (tuneString (delayLine_, value, sampleRate) > 0.0)
-                loopGain_ = std::min (0.99999, 0.995 + value * 0.000005);
+                loopGain_ = std::min (0.99999, 0.995 + value * 0.000005) * getLoss (value, sampleRate);
         }
 
         void startNote (double frequency, double amplitude, double sampleRate)
@@ -180,11 +188,23 @@ namespace
             pickFilter_.setPole (0.999 - amplitude * 0.15);
             pickFilter_.setGain (amplitude * 0.5);
 
-            for (auto i = static_cast<int> (delayLine_.getDelay()); i >= 0; --i)
-                delayLine_.tick (0.6 * delayLine_.lastOut() + pickFilter_.tick (std::uniform_real_distribution (-1.0, 1.0) (noise)));
+            const auto length = static_cast<unsigned long> (delayLine_.getDelay()) + 1;
+            auto sum = 0.0;
+
+            for (unsigned long i = 0; i < length; ++i)
+            {
+                const auto sample = 0.6 * delayLine_.lastOut() + pickFilter_.tick (std::uniform_real_distribution (-1.0, 1.0) (noise));
+                delayLine_.tick (sample);
+                sum += sample;
+            }
+
+            // High notes would keep an offset
+            for (unsigned long i = 0; i < length; ++i)
+                delayLine_.tapIn (delayLine_.tapOut (i) - sum / static_cast<double> (length), i);
         }
 
-        void endNote()    { noteOff (release); }
+        /** Never swings longer than it would have done with the key down: low notes would hang for minutes. */
+        void endNote()    { loopGain_ = std::min (loopGain_, 1.0 - release); }
 
         void process (float* const* channels, int, int numSamples)
         {
@@ -199,6 +219,7 @@ namespace
     /** Opens what a string keeps to itself. */
     struct StringMembers : ::stk::Twang
     {
+        static constexpr auto filter = &StringMembers::loopFilter_;
         static constexpr auto line = &StringMembers::delayLine_;
         static constexpr auto comb = &StringMembers::combDelay_;
         static constexpr auto frequency = &StringMembers::frequency_;
@@ -213,6 +234,7 @@ namespace
         Guitar() : ::stk::Guitar (1)
         {
             couplingGain_ /= 6.0;       // the bridge goes on moving the weight of all
+            strings_[0].setLowestFrequency (20.0);
 
             const auto numSamples = excitation_.frames(), numFading = numSamples / 5;
             std::minstd_rand noise;
@@ -241,10 +263,10 @@ namespace
 
         void startNote (double frequency, double amplitude, double sampleRate)
         {
+            strings_[0].setLoopGain (0.995);
             tune (frequency, sampleRate);
             stringState_[0] = 2;
             filePointer_[0] = 0;
-            strings_[0].setLoopGain (0.995);
             pluckGains_[0] = amplitude;
         }
 
@@ -270,6 +292,9 @@ namespace
             string.*StringMembers::frequency = frequency;
             (string.*StringMembers::comb).setDelay (0.5 * string.*StringMembers::position * length);
             string.setLoopGain (string.*StringMembers::loopGain);
+
+            auto& filter = string.*StringMembers::filter;
+            filter.setGain (filter.getGain() * getLoss (frequency, sampleRate));
         }
     };
 
