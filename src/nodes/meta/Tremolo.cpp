@@ -11,7 +11,7 @@ namespace tremolo_impl
 
 static constexpr int controlStep = 8;
 static const ParameterRange speedRange { 0.1, 12.0, 0.1, 0.229905 }, gainRange { -100.0, 0.0, 0.1, 11.0 }, amountRange { 0.0, 1.0, 0.01 };
-static constexpr auto monoGainAtRest = -6.10691, leftGainAtRest = -0.0574055, rightGainAtRest = -36.9161;
+static constexpr auto gainAtRest = -6.10691;       // in the middle of the sine, where it begins
 
 void instance::initialise (NodeBase& node)
 {
@@ -39,11 +39,11 @@ void instance::createParameters (ParameterList& list)
                             { "oscillator.Freq Ratio", 1.0 },
                             { "stereo_tremolo.Value", 0.0 },
                             { "mono_tremolo.Value", 0.0 },
-                            { "mono_gain.Gain", monoGainAtRest },
+                            { "mono_gain.Gain", gainAtRest },
                             { "mono_gain.Smoothing", 20.0 },
-                            { "left_gain.Gain", leftGainAtRest },
+                            { "left_gain.Gain", gainAtRest },
                             { "left_gain.Smoothing", 40.0 },
-                            { "right_gain.Gain", rightGainAtRest },
+                            { "right_gain.Gain", gainAtRest },
                             { "right_gain.Smoothing", 29.0 } });
 
     setNodeProperty ("oscillator.UseMidi", false);
@@ -76,9 +76,7 @@ void instance::prepare (const PrepareSpecs& specs)
     forEach ([&] (auto& n) { n.prepare (controlSpecs); }, oscillator, stereoTremolo, stereoToModulation, monoTremolo, monoToModulation);
 
     // Not where the last sound has left them
-    monoGain.setGain (monoGainAtRest);
-    leftGain.setGain (leftGainAtRest);
-    rightGain.setGain (rightGainAtRest);
+    forEach ([] (auto& gain) { gain.setGain (gainAtRest); }, monoGain, leftGain, rightGain);
     forEach ([&] (auto& n) { n.prepare (specs); }, mul, monoGain, leftGain, rightGain);
 }
 

@@ -161,11 +161,14 @@ TEST_CASE ("Filter delay: repeats in time with the host, and never without end")
 TEST_CASE ("Tremolo: at rest the level stays, and it pans as fast in blocks of any length")
 {
     TestGraph graph ({ "meta.tremolo" });
-    graph.render (44100);
 
-    auto sound = createConstant (2, 512, 1.0f);
+    // From the first sample on
+    auto sound = createConstant (2, 4096, 1.0f);
     graph.process (sound);
-    CHECK (sound.getSample (1, 511) == doctest::Approx (0.990126).epsilon (0.0001));
+
+    for (int c = 0; c < 2; ++c)
+        for (const auto i : { 0, 500, 4095 })
+            CHECK (sound.getSample (c, i) == doctest::Approx (0.990126).epsilon (0.0001));
 
     for (const auto blockSize : { 512, 37, 3 })
     {
