@@ -224,11 +224,19 @@ void PresetBrowser::showFolders (const juce::File& folderOfPresets)
     getColumn (Column::presets).setRootFolder (folderOfPresets);
 }
 
+/** It may take a while to load: who has chosen it here looks at another bank by now, or writes its notes. */
+void PresetBrowser::presetFileLoaded (const juce::File&)
+{
+    if (const auto current = handler.getCurrentPresetFile(); current != revealedPreset)
+        revealPreset (current);
+}
+
 void PresetBrowser::revealPreset (const juce::File& preset)
 {
     updateSaveButton();
+    revealedPreset = preset.isAChildOf (rootFolder) && exists (preset) ? preset : juce::File();
 
-    if (! preset.isAChildOf (rootFolder) || ! exists (preset))
+    if (revealedPreset == juce::File())
     {
         // The preset that was loaded before isn't heard any more.
         getColumn (Column::presets).selectFile ({});
@@ -288,8 +296,8 @@ void PresetBrowser::entrySelected (Column::Index column, const juce::File& file)
             if (! handler.loadUserPresetFile (file))
                 return showProblem ("\"" + file.getFileNameWithoutExtension() + "\" can't be loaded: the file is damaged, or its drive doesn't answer.");
 
-            updateSaveButton();
-            return showNotesOf (file);
+            tagList.presetFileLoaded (file);
+            return revealPreset (file);
     }
 }
 

@@ -109,7 +109,7 @@ private:
     using Column = PresetBrowserColumn;
 
     void presetLibraryChanged() override;
-    void presetFileLoaded (const juce::File&) override                  { revealPreset (handler.getCurrentPresetFile()); }
+    void presetFileLoaded (const juce::File&) override;
     void presetFilesChanged() override                                  {}      // the library tells it
     void tagSelectionChanged (const juce::StringArray&) override;
     void expansionPackLoaded (Expansion*) override;
@@ -150,7 +150,7 @@ private:
     Options options;
 
     const juce::File defaultRoot;
-    juce::File rootFolder, currentBank, currentCategory, presetWithNotes;
+    juce::File rootFolder, currentBank, currentCategory, revealedPreset, presetWithNotes;
     juce::String savedNotes, hiddenNotes;       ///< of that preset: what is shown, and what follows where they are very long
     WeakReference<Expansion> currentExpansion;
     PresetDatabase database;

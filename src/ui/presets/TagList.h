@@ -32,6 +32,7 @@ public:
     void addTagListener (Listener* listener)            { listeners.add (listener); }
 
     void showEditButton (bool);
+    void presetFileLoaded (const juce::File&) override;
 
     static constexpr int rowHeight = 30;
 
@@ -51,7 +52,6 @@ private:
         bool isSelected = false;        ///< presets must have it
     };
 
-    void presetFileLoaded (const juce::File&) override;
     void presetFilesChanged() override;
     void timerCallback() override;
 
