@@ -221,6 +221,9 @@ void AudioDisplayComponent::SampleArea::mouseDrag (const juce::MouseEvent& e)
 {
     constexpr int narrowest = 10;
 
+    if (e.mods.isPopupMenu())       // it asks for the file browser, and the hand isn't still
+        return;
+
     const auto distance = e.getDistanceFromDragStartX();
     const auto limit = [] (int x, juce::Range<int> allowed) { return juce::jlimit (allowed.getStart(), allowed.getEnd(), x); };
     auto left = boundsWhenPressed.getX(), right = boundsWhenPressed.getRight();
