@@ -38,6 +38,7 @@ TEST_SUITE ("Signal language: library")
             { "sfloat s; float f (float x) { s.prepare (1000.0, 4.0); s.set (x); s.advance(); s.advance(); return s.advance() + s.get(); }",     TypedValue (1.0f),  "1.25f" },
             { "sdouble s; double f (double x) { s.set (x); return s.get(); }",                                                                 TypedValue (0.5),   "0.5" },
             { "sfloat s; float f (float x) { s.prepare (1000.0, 4.0); s.set (x); s.advance(); s.reset(); return s.get(); }",                     TypedValue (1.0f),  "1.f" },
+            { "sfloat s; float f (float x) { s.set (x); s.reset(); return s.get(); }",                                                         TypedValue (0.5f),  "0.5f" },
             { "sfloat s; int f (double x) { s.prepare (x, 20.0); return s.numSteps; }",                                                        TypedValue (44100.0), "0" },
             { "sfloat s; int f (double x) { s.prepare (x, 20.0); return s.numSteps; }",                                                        TypedValue (0.0),   "-2147483648" },
 

@@ -18,16 +18,13 @@ void _ramp<T>::reset() noexcept
 template <typename T>
 void _ramp<T>::set (T newTarget) noexcept
 {
-    if (numSteps == 0)
-    {
-        value = newTarget;
-        stepsToDo = 0;
-        return;
-    }
-
-    delta = (newTarget - value) * stepDivider;
     targetValue = newTarget;
     stepsToDo = numSteps;
+
+    if (numSteps == 0)
+        value = newTarget;
+    else
+        delta = (newTarget - value) * stepDivider;
 }
 
 template <typename T>
@@ -70,6 +67,8 @@ juce::Result inlineSet (AsmInlineData& data)
 
     gen.comment ("Inlined sfloat::set");
     const auto numSteps = gen.toOwnRegister ({ member (offsetof (_ramp<T>, numSteps)) }, ValueKind::Integer).template as<CodeBuilder::Gp>();
+    gen.store (member (offsetof (_ramp<T>, targetValue)), data.args[0], kind);
+    gen.store (member (offsetof (_ramp<T>, stepsToDo)), { numSteps }, ValueKind::Integer);
     gen.cc.test (numSteps, numSteps);
     gen.cc.jz (otherwise);
 
@@ -78,13 +77,10 @@ juce::Result inlineSet (AsmInlineData& data)
     gen.calculate (Token::minus, delta, { member (offsetof (_ramp<T>, value)) }, kind);
     gen.calculate (Token::times, delta, { member (offsetof (_ramp<T>, stepDivider)) }, kind);
     gen.store (member (offsetof (_ramp<T>, delta)), { delta }, kind);
-    gen.store (member (offsetof (_ramp<T>, targetValue)), data.args[0], kind);
-    gen.store (member (offsetof (_ramp<T>, stepsToDo)), { numSteps }, ValueKind::Integer);
     gen.cc.jmp (end);
 
     gen.cc.bind (otherwise);
     gen.store (member (offsetof (_ramp<T>, value)), data.args[0], kind);
-    gen.store (member (offsetof (_ramp<T>, stepsToDo)), gen.makeConstant (TypedValue (0)), ValueKind::Integer);
     gen.cc.bind (end);
     return juce::Result::ok();
 }
