@@ -5,8 +5,8 @@
 namespace scriptnode::dynamics
 {
 
-template <typename Processor>
-void dynamics_wrapper<Processor>::createParameters (ParameterList& list)
+template <typename Processor, int NV>
+void dynamics_wrapper<Processor, NV>::createParameters (ParameterList& list)
 {
     list.add ({ "Threshhold", rangeWithCentre (-100.0, 0.0, 0.1, -12.0), 0.0, [this] (double v) { setThreshold (v); } });    // stored like this
     list.add ({ "Attack", rangeWithCentre (0.0, 250.0, 0.1, 50.0), 50.0, [this] (double v) { setAttack (v); } });
@@ -14,12 +14,13 @@ void dynamics_wrapper<Processor>::createParameters (ParameterList& list)
     list.add ({ "Ratio", rangeWithCentre (1.0, 32.0, 0.1, 4.0), 1.0, [this] (double v) { setRatio (v); } });
 }
 
-template <typename Processor>
-void dynamics_wrapper<Processor>::process (ProcessData& block) noexcept
+template <typename Processor, int NV>
+void dynamics_wrapper<Processor, NV>::process (ProcessData& block) noexcept
 {
     if (block.numChannels == 0 || (isInFrames && block.numChannels > 2))
         return;
 
+    auto& processor = processors.get();
     auto* left = block.data[0];
     auto* right = block.data[block.numChannels > 1 ? 1 : 0];
 
@@ -36,12 +37,16 @@ void dynamics_wrapper<Processor>::process (ProcessData& block) noexcept
         processor.initRuntime();
 }
 
-template class dynamics_wrapper<chunkware_simple::SimpleGate>;
-template class dynamics_wrapper<chunkware_simple::SimpleComp>;
-template class dynamics_wrapper<chunkware_simple::SimpleLimit>;
+using namespace chunkware_simple;
 
-NodeForms getGate()          { return makeForms<dynamics_wrapper<chunkware_simple::SimpleGate>, void, BypassTime::Fixed>(); }
-NodeForms getCompressor()    { return makeForms<dynamics_wrapper<chunkware_simple::SimpleComp>, void, BypassTime::Fixed>(); }
-NodeForms getLimiter()       { return makeForms<dynamics_wrapper<chunkware_simple::SimpleLimit>, void, BypassTime::Fixed>(); }
+template class dynamics_wrapper<SimpleGate>;
+template class dynamics_wrapper<SimpleGate, numPolyVoices>;
+template class dynamics_wrapper<SimpleComp>;
+template class dynamics_wrapper<SimpleComp, numPolyVoices>;
+template class dynamics_wrapper<SimpleLimit>;
+
+NodeForms getGate()          { return makeForms<dynamics_wrapper<SimpleGate>, dynamics_wrapper<SimpleGate, numPolyVoices>, BypassTime::Fixed>(); }
+NodeForms getCompressor()    { return makeForms<dynamics_wrapper<SimpleComp>, dynamics_wrapper<SimpleComp, numPolyVoices>, BypassTime::Fixed>(); }
+NodeForms getLimiter()       { return makeForms<dynamics_wrapper<SimpleLimit>, void, BypassTime::Fixed>(); }      // its lines are too long for 256 voices
 
 } // namespace scriptnode::dynamics

@@ -10,23 +10,24 @@ namespace scriptnode::dynamics
 
 /** A gate, compressor or limiter for the first two channels, which hear each other. Sample by sample, more than two pass. Sends how much it takes
     away, from 0 to 1. */
-template <typename Processor>
+template <typename Processor, int NV = 1>
 class dynamics_wrapper : public OrvaDspBase
 {
 public:
+    static constexpr bool isPolyphonic = NV > 1;
     static constexpr bool isModulationSource = true;
 
-    void setThreshold (double decibels) noexcept       { processor.setThresh (decibels); }
+    void setThreshold (double decibels) noexcept       { set ([=] (auto& p) { p.setThresh (decibels); }); }
 
     /** Both in milliseconds. */
-    void setAttack (double milliseconds) noexcept      { processor.setAttack (milliseconds); }
-    void setRelease (double milliseconds) noexcept     { processor.setRelease (milliseconds); }
+    void setAttack (double milliseconds) noexcept      { set ([=] (auto& p) { p.setAttack (milliseconds); }); }
+    void setRelease (double milliseconds) noexcept     { set ([=] (auto& p) { p.setRelease (milliseconds); }); }
 
     /** 4 for 4:1. Only compressors have one. */
     void setRatio (double ratio) noexcept
     {
         if constexpr (std::is_same_v<Processor, chunkware_simple::SimpleComp>)
-            processor.setRatio (ratio != 0.0 ? 1.0 / ratio : 1.0);
+            set ([slope = ratio != 0.0 ? 1.0 / ratio : 1.0] (auto& p) { p.setRatio (slope); });
     }
 
     void createParameters (ParameterList&) override;
@@ -34,9 +35,14 @@ public:
 
     void prepare (const PrepareSpecs& specs)
     {
-        processor.setSampleRate (specs.sampleRate);
-        processor.setAttack (processor.getAttack());    // a limiter looks ahead for as long
+        processors.prepare (specs);
         isInFrames = specs.isInFrames;
+
+        for (auto& processor : processors.getAll())
+        {
+            processor.setSampleRate (specs.sampleRate);
+            processor.setAttack (processor.getAttack());    // a limiter looks ahead for as long
+        }
     }
 
     size_t getNumBytesFor (const PrepareSpecs& specs) const noexcept
@@ -47,17 +53,24 @@ public:
         return 0;
     }
 
-    void reset() noexcept                              { processor.initRuntime(); }
+    void reset() noexcept                              { set ([] (auto& p) { p.initRuntime(); }); }
     void process (ProcessData&) noexcept;
 
     bool checkModulationValue (double& value) noexcept
     {
-        value = juce::jlimit (0.0, 1.0, 1.0 - processor.getCurrentGain());
+        value = juce::jlimit (0.0, 1.0, 1.0 - processors.get().getCurrentGain());
         return true;
     }
 
 private:
-    Processor processor;
+    template <typename Function>
+    void set (Function&& change)
+    {
+        for (auto& processor : processors.getChanged())
+            change (processor);
+    }
+
+    VoiceData<Processor, NV> processors;
     bool isInFrames = false;
 };
 

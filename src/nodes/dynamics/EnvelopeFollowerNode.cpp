@@ -5,14 +5,48 @@
 namespace scriptnode::dynamics
 {
 
-void envelope_follower::createParameters (ParameterList& list)
+template <int NV>
+void envelope_follower_impl<NV>::createParameters (ParameterList& list)
 {
     list.add ({ "Attack", rangeWithCentre (0.0, 1000.0, 0.1, 50.0), 20.0, [this] (double v) { setAttack (v); } });
     list.add ({ "Release", rangeWithCentre (0.0, 1000.0, 0.1, 50.0), 50.0, [this] (double v) { setRelease (v); } });
 }
 
-void envelope_follower::process (ProcessData& block) noexcept
+template <int NV>
+void envelope_follower_impl<NV>::setAttack (double milliseconds) noexcept
 {
+    for (auto& envelope : envelopes.getChanged())
+        envelope.setAttack (milliseconds);
+}
+
+template <int NV>
+void envelope_follower_impl<NV>::setRelease (double milliseconds) noexcept
+{
+    for (auto& envelope : envelopes.getChanged())
+        envelope.setRelease (milliseconds);
+}
+
+template <int NV>
+void envelope_follower_impl<NV>::prepare (const PrepareSpecs& specs)
+{
+    envelopes.prepare (specs);
+
+    for (auto& envelope : envelopes.getAll())
+        envelope.setSampleRate (specs.sampleRate);
+}
+
+template <int NV>
+void envelope_follower_impl<NV>::reset() noexcept
+{
+    for (auto& envelope : envelopes.getChanged())
+        envelope.reset();
+}
+
+template <int NV>
+void envelope_follower_impl<NV>::process (ProcessData& block) noexcept
+{
+    auto& envelope = envelopes.get();
+
     for (int i = 0; i < block.size; ++i)
     {
         auto level = 0.0f;
@@ -29,6 +63,9 @@ void envelope_follower::process (ProcessData& block) noexcept
     envelope.forgetInvalidInput();
 }
 
-NodeForms getEnvelopeFollower()    { return makeForms<envelope_follower, void, BypassTime::Fixed>(); }
+template class envelope_follower_impl<1>;
+template class envelope_follower_impl<numPolyVoices>;
+
+NodeForms getEnvelopeFollower()    { return makeForms<envelope_follower_impl<1>, envelope_follower_impl<numPolyVoices>, BypassTime::Fixed>(); }
 
 } // namespace scriptnode::dynamics

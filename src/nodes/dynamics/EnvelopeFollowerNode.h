@@ -7,21 +7,26 @@ namespace scriptnode::dynamics
 {
 
 /** Replaces all channels by the level of the loudest. */
-class envelope_follower : public OrvaDspBase
+template <int NV>
+class envelope_follower_impl : public OrvaDspBase
 {
 public:
+    static constexpr bool isPolyphonic = NV > 1;
+
     /** Both in milliseconds. */
-    void setAttack (double milliseconds) noexcept          { envelope.setAttack (milliseconds); }
-    void setRelease (double milliseconds) noexcept         { envelope.setRelease (milliseconds); }
+    void setAttack (double milliseconds) noexcept;
+    void setRelease (double milliseconds) noexcept;
 
     void createParameters (ParameterList&) override;
 
-    void prepare (const PrepareSpecs& specs)               { envelope.setSampleRate (specs.sampleRate); }
-    void reset() noexcept                                  { envelope.reset(); }
+    void prepare (const PrepareSpecs&);
+    void reset() noexcept;
     void process (ProcessData&) noexcept;
 
 private:
-    EnvelopeFollower::AttackRelease envelope;
+    VoiceData<EnvelopeFollower::AttackRelease, NV> envelopes;
 };
+
+using envelope_follower = envelope_follower_impl<1>;
 
 } // namespace scriptnode::dynamics

@@ -1,6 +1,7 @@
 #include "nodes/dynamics/DynamicsWrapper.h"
 #include "nodes/dynamics/EnvelopeFollowerNode.h"
 #include "tests/nodes/Alone.h"
+#include "tests/nodes/TestGraph.h"
 
 using namespace scriptnode;
 using namespace scriptnode::test;
@@ -44,4 +45,41 @@ TEST_CASE ("Envelope follower: the loudest channel, 99 % within its time")
     const auto sound = follower.process (input);
     CHECK (sound.getSample (0, 881) == doctest::Approx (0.792));
     CHECK (sound.getSample (1, 882) == 0.5f);
+}
+
+TEST_CASE ("Dynamics: a note sounds the same beside another one")
+{
+    for (const auto* node : { "gate", "comp", "envelope_follower" })
+    {
+        CAPTURE (std::string (node));
+
+        const auto play = [node] (bool isChord)
+        {
+            TestGraph graph ({ juce::String ("dynamics.") + node }, true);
+            graph.network->startVoice (0, { OrvaEvent::Type::NoteOn, 60, 100 });
+
+            for (const auto& [parameter, value] : { std::pair { "Threshhold", -20.0 }, { "Ratio", 8.0 } })
+                if (const auto found = graph.getNode (node).getParameter (parameter))
+                    found->setValueAndStoreAsync (value);
+
+            for (int i = 0; i < 100; ++i)
+            {
+                auto sound = createConstant (2, 512, 0.5f), other = createConstant (2, 512, 0.01f);
+                graph.process (sound, 0);
+
+                if (i == 98)
+                    return sound.getSample (0, 0);
+
+                if (isChord && i == 50)
+                    graph.network->startVoice (1, { OrvaEvent::Type::NoteOn, 64, 100 });
+
+                if (isChord && i >= 50)
+                    graph.process (other, 1);
+            }
+
+            return 0.0f;
+        };
+
+        CHECK (play (true) == play (false));
+    }
 }
