@@ -41,6 +41,7 @@ void fm::prepare (const PrepareSpecs& specs)
     voices.prepare (specs);
 
     sampleRate = specs.sampleRate;
+    hostFactor = specs.hostFactor;
 
     for (auto& voice : voices.getAll())
         voice.setFrequency (voice.frequency, sampleRate);
@@ -61,10 +62,11 @@ void fm::handleOrvaEvent (const OrvaEvent& event)
 void fm::render (std::span<float> samples) noexcept
 {
     auto voice = voices.get();
+    const auto depth = voice.modulatorGain / hostFactor;
 
     voice.render (samples, [&] (float& sample, float level)
     {
-        const auto offset = sample * voice.modulatorGain;
+        const auto offset = sample * depth;
         sample = level * table->get (voice.advance());
         voice.movePhase (offset);
     });

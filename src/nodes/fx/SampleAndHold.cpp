@@ -37,7 +37,7 @@ void sampleandhold_impl<NV>::process (ProcessData& block) noexcept
     {
         if (voice.numLeft == 0)
         {
-            voice.numLeft = voice.factor + 1;
+            voice.numLeft = (voice.factor + 1) * hostFactor;
             std::transform (block.data, block.data + block.numChannels, voice.held.begin(), [i] (const float* channel) { return channel[i]; });
         }
 

@@ -12,12 +12,12 @@ class sampleandhold_impl : public OrvaDspBase
 public:
     static constexpr bool isPolyphonic = NV > 1;
 
-    /** How many samples are replaced by the one before them. */
+    /** How many samples are replaced by the one before them, at 44.1 and 48 kHz. */
     void setFactor (double value);
 
     void createParameters (ParameterList&) override;
 
-    void prepare (const PrepareSpecs& specs)                       { voices.prepare (specs); }
+    void prepare (const PrepareSpecs& specs)                       { voices.prepare (specs); hostFactor = juce::roundToInt (specs.hostFactor); }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
 
@@ -29,6 +29,7 @@ private:
     };
 
     VoiceData<Voice, NV> voices;
+    int hostFactor = 1;
 };
 
 } // namespace scriptnode::fx

@@ -1,10 +1,12 @@
 #include "nodes/network/DspNetwork.h"
 #include "base/text/SimilarNames.h"
+#include "core/controller/BlockRenderer.h"
 #include "core/controller/CodeHandler.h"
 #include "core/controller/MainController.h"
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/threads/MessageThreadBin.h"
+#include "dsp/RateFactor.h"
 #include "nodes/NodeFactories.h"
 #include "nodes/network/GraphUpdate.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -341,6 +343,7 @@ void DspNetwork::prepareToPlay (double sampleRate, int blockSize)
 
     const NetworkEdit edit (*link);
     specs = { 0, blockSize, sampleRate, &link->voiceIndex };
+    specs.hostFactor = juce::jmax (1.0, getRateFactor (link->controller.getBlockRenderer().getHostSampleRate()));
 
     for (auto& node : nodes)
         node->specs = {};

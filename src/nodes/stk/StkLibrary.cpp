@@ -29,10 +29,10 @@ static CreateStkObject getCreator()
     return create;
 }
 
-std::unique_ptr<StkObject> createObject (StkType type, double sampleRate)
+std::unique_ptr<StkObject> createObject (StkType type, const PrepareSpecs& specs)
 {
     const auto create = getCreator();
-    return std::unique_ptr<StkObject> (create != nullptr ? create (type, sampleRate) : nullptr);
+    return std::unique_ptr<StkObject> (create != nullptr ? create (type, specs.sampleRate, juce::roundToInt (specs.hostFactor)) : nullptr);
 }
 
 void checkLibrary (NodeBase& node)

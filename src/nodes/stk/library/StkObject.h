@@ -24,7 +24,7 @@ public:
     virtual void process (float* const* channels, int numChannels, int numSamples) noexcept = 0;
 };
 
-/** The one function that the library exports; its name is "createStkObject". */
-using CreateStkObject = StkObject* (*) (StkType, double sampleRate);
+/** The one function that the library exports; its name is "createStkObject". What STK states in samples gets longer by the factor. */
+using CreateStkObject = StkObject* (*) (StkType, double sampleRate, int hostFactor);
 
 } // namespace scriptnode::stk

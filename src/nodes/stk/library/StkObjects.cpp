@@ -98,7 +98,7 @@ namespace
 
     struct Chorus : ::stk::Chorus
     {
-        Chorus()
+        explicit Chorus (int hostFactor) : ::stk::Chorus (6000.0 * hostFactor)
         {
             for (auto& sine : mods_)
                 sine.ignoreSampleRateChange();
@@ -121,12 +121,14 @@ namespace
 
     struct FormSwep : ::stk::FormSwep
     {
-        /** The frequency, and the radius of the poles. */
+        explicit FormSwep (int factor) : hostFactor (factor) {}
+
+        /** The frequency, and the radius of the poles at 44.1 and 48 kHz. */
         void setParameter (int index, double value, double sampleRate)
         {
             (index == 0 ? frequency_ : radius_) = value;
 
-            const auto radius = std::clamp (radius_, 0.0, 0.9999);    // from 1 on it would grow for ever
+            const auto radius = std::pow (std::clamp (radius_, 0.0, 0.9999), 1.0 / hostFactor);     // from 1 on it would grow for ever
             a_[2] = radius * radius;
             a_[1] = -2.0 * radius * std::cos (::stk::TWO_PI * frequency_ / sampleRate);
             b_[0] = 0.5 - 0.5 * a_[2];
@@ -136,6 +138,8 @@ namespace
 
         double tickChannel (double input, unsigned int)    { return tick (input); }
         void process (float* const* channels, int numChannels, int numSamples)    { processStereo (*this, channels, numChannels, numSamples); }
+
+        const int hostFactor;
     };
 
     //==============================================================================
@@ -166,7 +170,7 @@ namespace
     double getLoss (double frequency, double sampleRate)
     {
         const auto angle = ::stk::PI * frequency / sampleRate;
-        return std::max (0.0, std::cos (angle * orva::getRateFactor (sampleRate)) / std::cos (angle));
+        return std::clamp (std::cos (angle * orva::getRateFactor (sampleRate)) / std::cos (angle), 0.0, 1.0);
     }
 
     struct Plucked : ::stk::Plucked
@@ -231,7 +235,7 @@ namespace
     {
         /** One string of six: the others would be silent, but take their memory. It is plucked with the same noise each time; STK would draw
             another one. */
-        Guitar() : ::stk::Guitar (1)
+        explicit Guitar (int hostFactor) : ::stk::Guitar (1)
         {
             couplingGain_ /= 6.0;       // the bridge goes on moving the weight of all
             strings_[0].setLowestFrequency (20.0);
@@ -249,8 +253,11 @@ namespace
                 sum += sample;
             }
 
-            for (unsigned int i = 0; i < numSamples; ++i)
-                excitation_[i] -= sum / numSamples;
+            const auto pluck = excitation_;
+            excitation_.resize (numSamples * static_cast<size_t> (hostFactor), 1);
+
+            for (unsigned int i = 0; i < excitation_.frames(); ++i)
+                excitation_[i] = pluck[i / static_cast<unsigned int> (hostFactor)] - sum / numSamples;
         }
 
         void setParameter (int index, double value, double sampleRate)
@@ -303,12 +310,17 @@ namespace
     class Object final : public StkObject
     {
     public:
-        explicit Object (double rate) : sampleRate (rate)
+        Object (double rate, int hostFactor) : sampleRate (rate)
         {
             const std::lock_guard lock (libraryMutex);
             const ScopedSampleRate scope (rate);
             const ScopedRandomNumbers numbers;
-            object = std::make_unique<Type>();
+
+            if constexpr (requires { Type (hostFactor); })
+                object = std::make_unique<Type> (hostFactor);
+            else
+                object = std::make_unique<Type>();
+
             object->ignoreSampleRateChange();
         }
 
@@ -349,18 +361,18 @@ namespace
     };
 }
 
-extern "C" [[gnu::visibility ("default")]] StkObject* createStkObject (StkType type, double sampleRate)
+extern "C" [[gnu::visibility ("default")]] StkObject* createStkObject (StkType type, double sampleRate, int hostFactor)
 {
     switch (type)
     {
-        case StkType::DelayA:   return new Object<Delay<::stk::DelayA>> (sampleRate);
-        case StkType::DelayL:   return new Object<Delay<::stk::DelayL>> (sampleRate);
-        case StkType::JCRev:    return new Object<Reverb<::stk::JCRev>> (sampleRate);
-        case StkType::PRCRev:   return new Object<Reverb<::stk::PRCRev>> (sampleRate);
-        case StkType::Chorus:   return new Object<Chorus> (sampleRate);
-        case StkType::FormSwep: return new Object<FormSwep> (sampleRate);
-        case StkType::Plucked:  return new Object<Plucked> (sampleRate);
-        case StkType::Guitar:   return new Object<Guitar> (sampleRate);
+        case StkType::DelayA:   return new Object<Delay<::stk::DelayA>> (sampleRate, hostFactor);
+        case StkType::DelayL:   return new Object<Delay<::stk::DelayL>> (sampleRate, hostFactor);
+        case StkType::JCRev:    return new Object<Reverb<::stk::JCRev>> (sampleRate, hostFactor);
+        case StkType::PRCRev:   return new Object<Reverb<::stk::PRCRev>> (sampleRate, hostFactor);
+        case StkType::Chorus:   return new Object<Chorus> (sampleRate, hostFactor);
+        case StkType::FormSwep: return new Object<FormSwep> (sampleRate, hostFactor);
+        case StkType::Plucked:  return new Object<Plucked> (sampleRate, hostFactor);
+        case StkType::Guitar:   return new Object<Guitar> (sampleRate, hostFactor);
     }
 
     return nullptr;
