@@ -699,7 +699,7 @@ TEST_CASE ("A container that is switched neither clicks nor ends the notes insid
             auto container = TestGraph::createNode (path, "container");
             auto inside = container.getOrCreateChildWithName (PropertyIds::Nodes, nullptr);
 
-            for (const auto* node : { "core.ramp_envelope", "filters.svf", "fx.phase_delay" })
+            for (const auto* node : { "core.ramp_envelope", "filters.svf", "fx.phase_delay", "core.fix_delay" })
                 inside.appendChild (TestGraph::createNode (node, juce::String (node).fromFirstOccurrenceOf (".", false, false)), nullptr);
 
             auto tree = TestGraph::createTree ({});

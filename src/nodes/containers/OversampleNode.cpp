@@ -32,7 +32,7 @@ size_t OversampleNode<N>::getNumBytesFor (const PrepareSpecs& specs) const
 }
 
 template <int N>
-void OversampleNode<N>::reset()
+void OversampleNode<N>::forgetOwnInput()
 {
     if (const auto size = oversampler.getStateSize(); size > 0)
     {
@@ -40,8 +40,6 @@ void OversampleNode<N>::reset()
         auto* first = filterStates.data() + (isOneVoice ? size * static_cast<size_t> (getLink().voiceIndex.getSlot()) : 0);
         std::fill_n (first, isOneVoice ? size : filterStates.size(), 0.0f);
     }
-
-    ConvertingNode::reset();
 }
 
 template <int N>

@@ -26,10 +26,10 @@ public:
 
     void prepare (const PrepareSpecs&) override;
     size_t getNumBytesFor (const PrepareSpecs&) const override;
-    void reset() override;
 
 private:
     void processConverted (ProcessData&) override;
+    void forgetOwnInput() override;
     bool convertsBlocks (const PrepareSpecs&) const override;
 
     Oversampler oversampler;

@@ -45,7 +45,14 @@ public:
     void reset() override
     {
         joint.reset();
+        forgetOwnInput();
         resetChildren();
+    }
+
+    void forgetInput() override
+    {
+        forgetOwnInput();
+        SerialNode::forgetInput();
     }
 
     void process (ProcessData& data) final
@@ -56,14 +63,18 @@ public:
         joint.process (data, playing.numBreaks, [this] (ProcessData& block)
         {
             if (playing.isConverting)
-                processConverted (block);
-            else
-                processChildren (block);
+                return processConverted (block);
+
+            forgetOwnInput();
+            processChildren (block);
         });
     }
 
 private:
     virtual void processConverted (ProcessData&) = 0;
+
+    /** What the container itself remembers, for the present voice or all. */
+    virtual void forgetOwnInput() {}
 
     SoundJoint joint;
     bool changesBlocks = true;          // false inside a container that gives it such blocks already

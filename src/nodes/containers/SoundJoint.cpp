@@ -27,6 +27,16 @@ void SoundJoint::reset() noexcept
         voice.numHeard = voice.numLeft = voice.position = 0;
 }
 
+/** Delays would play its sudden beginning later. It is there before the new sound is heard much. */
+void SoundJoint::growInput (const Voice& voice, ProcessData& block) const noexcept
+{
+    const auto numGrowing = length / 4, age = length - voice.numLeft, num = juce::jmin (block.size, numGrowing - age);
+
+    for (auto* channel : block.getChannels())
+        for (int i = 0; i < num; ++i)
+            channel[i] *= static_cast<float> (age + i) / static_cast<float> (numGrowing);
+}
+
 void SoundJoint::join (Voice& voice, ProcessData& block) noexcept
 {
     constexpr auto warmUp = 16;             // filters need some samples to find their place

@@ -26,6 +26,7 @@ public:
             voice.numLeft = length;
         }
 
+        growInput (voice, block);
         processChildren (block);
         join (voice, block);
     }
@@ -40,6 +41,7 @@ private:
     };
 
     static int getLength (const PrepareSpecs&) noexcept;
+    void growInput (const Voice&, ProcessData&) const noexcept;
     void join (Voice&, ProcessData&) noexcept;
 
     VoiceData<Voice, numPolyVoices> voices;
