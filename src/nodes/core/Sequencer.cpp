@@ -56,7 +56,9 @@ void seq_impl<NV>::process (ProcessData& block) noexcept
 
     auto& voice = voices.get();
 
-    if (const auto slider = pack->tryGetSliderAt (juce::jlimit (0.0, 0.999999, static_cast<double> (block.getPeak()))); slider && slider->index != voice.step)
+    const auto slider = pack->tryGetSliderAt (juce::jlimit (0.0, 0.999999, static_cast<double> (block.getPeak())));
+
+    if (slider && (slider->index != voice.step || slider->value != voice.value.get()))
     {
         voice.step = slider->index;
         voice.value.set (slider->value);

@@ -20,7 +20,7 @@ public:
     static constexpr bool isPolyphonic = NV > 1;
     static constexpr bool isModulationSource = true;
 
-    /** The number of a slider pack, which the script may register later. The new one is read when the step changes. */
+    /** The number of a slider pack, which the script may register later. */
     void setSliderPack (double index);
     SliderPackData* getSliderPack() const noexcept     { return sliderPack; }
 

@@ -36,6 +36,14 @@ TEST_CASE ("Sequencer: the level of the signal chooses a slider of the module")
         CHECK (processConstant (graph, level) == static_cast<float> (slider) * 0.125f);
         CHECK (pack.getDisplayedIndex() == slider);
     }
+
+    // Somebody moves the slider, or chooses another pack, while the signal stays where it is
+    pack.setValue (0, 0.7f, juce::sendNotification);
+    CHECK (processConstant (graph, 0.0f) == 0.7f);
+    graph.instance.script.getOrCreateSliderPack (1);
+    graph.instance.script.getSliderPackData (1)->setValue (0, 0.3f, juce::sendNotification);
+    graph.set ("seq", "SliderPack", 1.0);
+    CHECK (processConstant (graph, 0.0f) == 0.3f);
 }
 
 TEST_CASE ("Table: the level of the signal is looked up in a table of the module")
