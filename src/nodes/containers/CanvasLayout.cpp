@@ -36,11 +36,16 @@ namespace CanvasLayout
         return { view.x + commentWidth, juce::jmax (view.y, juce::roundToInt (node.getHelpManager().getCommentHeight() + 20.0f)) };
     }
 
-    Size stackChildren (const std::vector<NodeBase::Ptr>& children, int minWidth)
+    int getMinWidth (const NodeContainer& container)
     {
-        Size sum { minWidth, 0 };
+        return juce::jmax (128, static_cast<int> (container.getParameters().size()) * 100 + 50);
+    }
 
-        for (auto& child : children)
+    Size stackChildren (const NodeContainer& container)
+    {
+        Size sum { getMinWidth (container), 0 };
+
+        for (auto& child : container.getChildren())
         {
             const auto size = getSizeWithComment (*child);
             sum = { juce::jmax (sum.x, size.x), sum.y + size.y + 10 };
@@ -87,14 +92,13 @@ juce::Rectangle<int> WrapperNode::getPositionInCanvas (juce::Point<int> topLeft)
 
 juce::Rectangle<int> SerialNode::getPositionInCanvas (juce::Point<int> topLeft) const
 {
-    const auto minWidth = juce::jmax (128, static_cast<int> (getParameters().size()) * 100 + 50);
-    const auto children = stackChildren (getChildren(), minWidth);
+    const auto children = stackChildren (*this);
     return placeView (*this, topLeft, { children.x + 20, getHeaderHeight (*this) + children.y + 24 });
 }
 
 juce::Rectangle<int> ModulationChainNode::getPositionInCanvas (juce::Point<int> topLeft) const
 {
-    const auto children = stackChildren (getChildren(), 128);
+    const auto children = stackChildren (*this);
     return { topLeft.x, topLeft.y, children.x + 20, getHeaderHeight (*this) + children.y + 24 };
 }
 
@@ -104,7 +108,7 @@ juce::Rectangle<int> ParallelNode::getPositionInCanvas (juce::Point<int> topLeft
     const auto top = getHeaderHeight (*this);
 
     if (children.empty())
-        return { topLeft.x, topLeft.y, 138, top + 34 };
+        return { topLeft.x, topLeft.y, getMinWidth (*this) + 10, top + 34 };
 
     int x = 10, bottom = top;
 
@@ -115,7 +119,7 @@ juce::Rectangle<int> ParallelNode::getPositionInCanvas (juce::Point<int> topLeft
         x += size.x + 10;
     }
 
-    return { topLeft.x, topLeft.y, x, bottom + 34 };
+    return { topLeft.x, topLeft.y, juce::jmax (x, getMinWidth (*this) + 20), bottom + 34 };
 }
 
 } // namespace scriptnode

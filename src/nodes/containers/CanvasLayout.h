@@ -23,7 +23,10 @@ int getCommentWidth (const NodeBase&);
 /** The view and the comment beside it. */
 Size getSizeWithComment (const NodeBase&);
 
-/** The children of a container below each other: the width of the widest, but no less than the given one, and the height of all. */
-Size stackChildren (const std::vector<NodeBase::Ptr>& children, int minWidth);
+/** What shows the knobs of all its macro parameters. */
+int getMinWidth (const NodeContainer&);
+
+/** The children of a container below each other: the width of the widest, but no less than that of the container, and the height of all. */
+Size stackChildren (const NodeContainer&);
 
 } // namespace scriptnode::CanvasLayout

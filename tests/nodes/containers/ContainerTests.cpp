@@ -1,5 +1,6 @@
 #include "nodes/NodeFactories.h"
 #include "nodes/containers/NodeContainer.h"
+#include "nodes/network/GraphActions.h"
 #include "nodes/network/ModulationSourceNode.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Messages.h"
@@ -435,7 +436,7 @@ TEST_CASE ("Containers of 16x inside each other stop at 256x")
 
 TEST_CASE ("Nodes have their place in the graph editor")
 {
-    struct Case { const char* path; juce::StringArray nodes; bool isFolded, showsParameters; int width, height; };
+    struct Case { const char* path; juce::StringArray nodes; bool isFolded, showsParameters; int width, height, numMacros = 0; };
 
     const Case cases[] =
     {
@@ -447,7 +448,10 @@ TEST_CASE ("Nodes have their place in the graph editor")
         { "container.chain",   { "core.gain" },                 true,  false, 128, 24 },
         { "container.modchain", {},                             false, false, 148, 82 },
         { "container.split",   {},                              false, false, 138, 92 },
-        { "container.split",   { "core.gain", "core.mono2stereo" }, false, false, 526, 202 }
+        { "container.split",   { "core.gain", "core.mono2stereo" }, false, false, 526, 202 },
+        { "container.split",   { "core.gain" },                 false, true,  470, 278, 4 },
+        { "container.multi",   {},                              false, true,  460, 168, 4 },
+        { "container.modchain", { "core.gain" },                false, true,  470, 278, 4 }
     };
 
     for (auto& c : cases)
@@ -459,6 +463,9 @@ TEST_CASE ("Nodes have their place in the graph editor")
         {
             const NetworkEdit edit (node.getLink());
             juce::ValueTree (node.getValueTree()).setProperty (PropertyIds::Folded, c.isFolded, nullptr).setProperty (PropertyIds::ShowParameters, c.showsParameters, nullptr);
+
+            for (int i = 0; i < c.numMacros; ++i)
+                GraphActions::addMacroParameter (*node.asContainer(), "Macro");
         }
 
         const auto position = node.getPositionInCanvas ({ 7, 9 });
