@@ -641,6 +641,11 @@ TEST_CASE ("graph editor: the code of a node is written in the playground, and a
         CHECK (e.graph.render (64).getSample (0, 63) == 0.25f);
     }
 
+    text->setText ("1", false);
+    text->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
+    EditedGraph::wait();
+    CHECK (text->getText() == "input *");
+
     e.view ("jit").handleContextMenuResult (NodeComponent::EditProperties);
     e.window->pressKey (juce::KeyPress ('o'));
     e.wait();

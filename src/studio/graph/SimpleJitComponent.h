@@ -19,7 +19,8 @@ public:
 
 private:
     void textEditorReturnKeyPressed (juce::TextEditor&) override;
-    void textEditorFocusLost (juce::TextEditor& e) override     { textEditorReturnKeyPressed (e); }
+    void textEditorFocusLost (juce::TextEditor& e) override         { textEditorReturnKeyPressed (e); }
+    void textEditorEscapeKeyPressed (juce::TextEditor&) override    { valueChanged (code); }
     void valueChanged (juce::Value&) override;
 
     WrapperNode& node;
