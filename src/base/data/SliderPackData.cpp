@@ -56,7 +56,7 @@ std::optional<SliderPackData::Slider> SliderPackData::tryGetSliderAt (double pos
 
 void SliderPackData::setValue (int index, float value, juce::NotificationType notification, bool useUndoManager)
 {
-    if (! juce::isPositiveAndBelow (index, getNumSliders()))
+    if (! juce::isPositiveAndBelow (index, getNumSliders()) || ! std::isfinite (value))
         return;
 
     const auto valuesBefore = useUndoManager ? getValues() : Values();

@@ -41,7 +41,8 @@ public:
     /** For the audio thread: the slider at a position from 0 to just below 1. None while somebody is writing. */
     std::optional<Slider> tryGetSliderAt (double position) const;
 
-    /** Does nothing for an index outside the list. Only juce::sendNotification tells the listeners. */
+    /** Does nothing for an index outside the list, nor for what is no number: that would silence the instrument. Only juce::sendNotification tells
+        the listeners. */
     void setValue (int index, float value, juce::NotificationType, bool useUndoManager = false);
 
     void setRange (double newMinimum, double newMaximum, double newStepSize);

@@ -18,7 +18,7 @@ void ArrayModulator::setInternalAttribute (int index, float value)
     // As curves do, the values of a project that is opened stay, whatever its callbacks set.
     const auto isOpened = TurnOfState::isOpening && getMainController()->getUserPresetHandler().getInstrumentState().isOpeningStateOf (*this);
 
-    if (std::isfinite (value) && ! isOpened)
+    if (! isOpened)
         values.setValue (index, value, juce::sendNotification);
 }
 
