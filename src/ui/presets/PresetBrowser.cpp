@@ -231,10 +231,17 @@ void PresetBrowser::presetFileLoaded (const juce::File&)
         revealPreset (current);
 }
 
+/** A script may have saved the sound as another preset. */
+void PresetBrowser::presetFilesChanged()
+{
+    if (const auto current = handler.getCurrentPresetFile(); current != revealedPreset && isShown (current))
+        revealPreset (current);
+}
+
 void PresetBrowser::revealPreset (const juce::File& preset)
 {
     updateSaveButton();
-    revealedPreset = preset.isAChildOf (rootFolder) && exists (preset) ? preset : juce::File();
+    revealedPreset = isShown (preset) ? preset : juce::File();
 
     if (revealedPreset == juce::File())
     {

@@ -110,11 +110,12 @@ private:
 
     void presetLibraryChanged() override;
     void presetFileLoaded (const juce::File&) override;
-    void presetFilesChanged() override                                  {}      // the library tells it
+    void presetFilesChanged() override;
     void tagSelectionChanged (const juce::StringArray&) override;
     void expansionPackLoaded (Expansion*) override;
     void expansionPackCreated (Expansion*) override;
 
+    bool isShown (const juce::File& preset) const                       { return preset.isAChildOf (rootFolder) && exists (preset); }
     void showExpansion (const juce::File& folder);
     void markLoadedPreset();
     void showNotesOf (const juce::File&);

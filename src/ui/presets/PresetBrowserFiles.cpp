@@ -186,6 +186,7 @@ void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
 
     database.save();
 
+    revealedPreset = follow (revealedPreset);
     presetWithNotes = follow (presetWithNotes);
     currentBank = follow (currentBank);
     currentCategory = follow (currentCategory);

@@ -624,3 +624,20 @@ TEST_CASE ("Preset browser: who goes on while a preset is loading isn't taken ba
     CHECK (waitUntil ([&] { return loads.numLoaded > 0; }));
     CHECK (f.getRows (1) == "Deep");
 }
+
+TEST_CASE ("Preset browser: a preset that a script has saved is the one whose notes are typed")
+{
+    BrowserFixture f;
+    f.clickRow (0, "Keys");
+    f.clickRow (1, "Pads");
+    f.clickRow (2, "Cloud");
+    f.instance.presets.getWriter().savePreset ("Keys/Leads/Mine");
+    CHECK (waitUntil ([&] { return f.getLoadedName() == "Mine"; }));
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Knife|Mine"; }));
+
+    f.window.click (*findComponent<BetterLabel> (f.browser(), {}, 1), { 40.0f, 10.0f });
+    f.type ("For ballads");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Leads/Mine")) == "For ballads");
+    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Cloud")) == "");
+}
