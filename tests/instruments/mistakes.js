@@ -242,6 +242,7 @@ const var graph = Engine.createDspNetwork ("graph");
 const var formula = graph.create ("core.simple_jit", "formula");
 const var level = graph.create ("core.gain", "level");
 graph.create ("core.gian", "nothing");                                      // told
+graph.create ("core.gain", "graph");                                        // told
 graph.get ("nobody");                                                       // told
 formula.set ("Cdoe", "input");                                              // told
 formula.set ("Code", "Math.tnah (input)");                                  // told

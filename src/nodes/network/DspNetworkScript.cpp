@@ -42,7 +42,16 @@ juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const j
 
     // The audio thread can't make one.
     if (! link->isOnAudioThread())
-        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = network.createOrReplace (factoryPath, id); });
+        NetworkEdit::run (*link, [&] (DspNetwork& network)
+        {
+            node = network.createOrReplace (factoryPath, id.isNotEmpty() ? id : network.findIdOfNameless (factoryPath));
+
+            if (node != nullptr)
+                network.idsOfScript.insert (node->getNodeId());
+        });
+
+    if (node != nullptr && node == rootNode)
+        reportObjectError ([&] { return "The graph itself is called " + id.quoted() + ": give the node another name"; });
 
     if (node == nullptr)
         reportObjectError ([&] { return "There is no node " + factoryPath.quoted() + suggestName (factoryPath, getNodePaths()); });
@@ -54,6 +63,7 @@ void DspNetwork::setScriptStarting (bool isStarting)
 {
     const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
     placedNodes.reset();
+    idsOfScript.clear();
 
     if (isStarting)
     {
@@ -71,6 +81,20 @@ bool DspNetwork::keepsPlace (const NodeBase& node, const juce::ValueTree& nodes)
     const auto isInOrder = node.data.getParent() == nodes && (last == placedNodes->rend() || nodes.indexOf (*last) < nodes.indexOf (node.data));
     placedNodes->push_back (node.data);
     return isInOrder;
+}
+
+/** A node without an id has the name of its type. A script that starts again finds those that it has made before, in its order: the graph may
+    have been saved with them. */
+juce::String DspNetwork::findIdOfNameless (const juce::String& factoryPath) const
+{
+    if (! placedNodes.has_value())
+        return {};
+
+    return findFreeId (factoryPath.fromLastOccurrenceOf (".", false, false), [&] (const juce::String& id)
+    {
+        const auto node = getNodeWithId (id);
+        return id == networkId || idsOfScript.contains (id) || (node != nullptr && node->data[PropertyIds::FactoryPath].toString() != factoryPath);
+    });
 }
 
 /** The script has the say about the type of a node. Another one leaves its place, its connections and what lies in it to the new one. */
