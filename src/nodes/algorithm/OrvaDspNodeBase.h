@@ -23,7 +23,7 @@ public:
 
     void process (ProcessData& block) override
     {
-        if (! bypass.process (block, [this] (ProcessData& b) { processAlgorithm (b); }, [this] { forgetInput(); }))
+        if (! bypass.process (block, [this] (ProcessData& b) { processAlgorithm (b); }, [this] { forgetInput(); bypass.wait (algorithm.getLatency()); }))
             OrvaDspNodeBase::skip (block.events, block.size);
 
         sendModulation (block.size);

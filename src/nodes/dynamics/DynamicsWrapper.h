@@ -56,6 +56,14 @@ public:
     void reset() noexcept                              { set ([] (auto& p) { p.initRuntime(); }); }
     void process (ProcessData&) noexcept;
 
+    int getLatency() const noexcept
+    {
+        if constexpr (requires (Processor p) { p.getLatency(); })
+            return processors.get().getLatency();
+
+        return 0;
+    }
+
     bool checkModulationValue (double& value) noexcept
     {
         value = juce::jlimit (0.0, 1.0, 1.0 - processors.get().getCurrentGain());

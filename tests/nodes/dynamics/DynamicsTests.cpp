@@ -83,3 +83,24 @@ TEST_CASE ("Dynamics: a note sounds the same beside another one")
         CHECK (play (true) == play (false));
     }
 }
+
+TEST_CASE ("Limiter: switched on, it leaves no gap while its own sound is on the way")
+{
+    TestGraph graph ({ "dynamics.limiter" });
+    auto lowest = 1.0f;
+
+    for (int i = 0; i < 60; ++i)
+    {
+        if (i == 10 || i == 30)
+        {
+            const NetworkEdit edit (graph.network->getLink());
+            juce::ValueTree (graph.getNode ("limiter").getValueTree()).setProperty (PropertyIds::Bypassed, i == 10, nullptr);
+        }
+
+        auto sound = createConstant (2, 512, 0.5f);
+        graph.process (sound);
+        lowest = i >= 10 ? std::min (lowest, sound.findMinMax (0, 0, 512).getStart()) : lowest;
+    }
+
+    CHECK (lowest == doctest::Approx (0.5));
+}
