@@ -284,6 +284,36 @@ TEST_CASE ("A voice keeps what its note has set when another one begins, and whe
     }
 }
 
+TEST_CASE ("What a source has sent for a voice stays when a controller comes")
+{
+    for (const auto& path : getAllPaths())
+        for (const auto concernedVoice : { 3, ScriptNetwork::allVoices })
+        {
+            const auto playNote = [&path, concernedVoice] (bool hasController)
+            {
+                TestGraph graph ({ "math.add", path }, true);       // which hears of it with the next block
+                auto* source = graph.network->getNodes()[1]->asModulationSource();
+
+                if (source == nullptr || ! source->isModulationSource())
+                    return Sound();
+
+                graph.getNode ("add").getParameter ("Value")->addConnectionFrom (source->getNodeId());
+                play (graph, createNoise (2, 1024), { 512 });
+                graph.network->startVoice (4, { OrvaEvent::Type::NoteOn, 60, 127 });
+                graph.render (512, 4);
+
+                if (hasController)
+                    graph.network->handleEvent ({ OrvaEvent::Type::Controller, 1, 64 }, concernedVoice);
+
+                return graph.render (512, 3);
+            };
+
+            CAPTURE (path.toStdString());
+            CAPTURE (concernedVoice);
+            CHECK (getDifference (playNote (false), playNote (true)) == 0.0f);
+        }
+}
+
 TEST_CASE ("A graph that comes back from other rates, blocks and channels sounds as if it had just been loaded")
 {
     // Resonances that no reset ends, gains and a slow sine that stay where they are, and noise that never comes again

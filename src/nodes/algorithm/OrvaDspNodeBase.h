@@ -40,7 +40,10 @@ public:
     void handleOrvaEvent (OrvaEvent& event) override
     {
         algorithm.handleOrvaEvent (event);
-        sendModulation (0);
+
+        // An event of all voices says nothing about any, nor does what another one has left in a shared algorithm
+        if (! getLink().isPolyphonic || (isStartingVoice() && ! isSharedByVoices()))
+            sendModulation (0);
     }
 
     void prepare (const PrepareSpecs& specs) override
