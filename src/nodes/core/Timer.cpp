@@ -60,7 +60,10 @@ template <int NV>
 void TimerNode<NV>::reset() noexcept
 {
     for (auto& voice : voices.getChanged())
+    {
         voice.numLeft = voice.interval;
+        voice.value = {};
+    }
 }
 
 template <int NV>
