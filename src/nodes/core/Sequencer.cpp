@@ -23,14 +23,20 @@ void seq_impl<NV>::createParameters (ParameterList& list)
 template <int NV>
 void seq_impl<NV>::setSliderPack (double index)
 {
-    packIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
-    findSliderPack();
+    const auto packIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
+    auto* pack = findSliderPack (packIndex);
+
+    for (auto& voice : voices.getChanged())
+    {
+        voice.packIndex = packIndex;
+        voice.pack = pack;
+    }
 }
 
 template <int NV>
-void seq_impl<NV>::findSliderPack() noexcept
+SliderPackData* seq_impl<NV>::findSliderPack (int index) const noexcept
 {
-    sliderPack = owner != nullptr ? owner->getSliderPackData (packIndex) : nullptr;
+    return owner != nullptr ? owner->getSliderPackData (index) : nullptr;
 }
 
 template <int NV>
@@ -46,15 +52,15 @@ void seq_impl<NV>::reset() noexcept
 template <int NV>
 void seq_impl<NV>::process (ProcessData& block) noexcept
 {
-    if (sliderPack == nullptr)
-        findSliderPack();
+    auto& voice = voices.get();
 
-    auto* pack = sliderPack.load();
+    if (voice.pack == nullptr)
+        voice.pack = findSliderPack (voice.packIndex);
+
+    auto* pack = voice.pack.get();
 
     if (pack == nullptr)
         return;
-
-    auto& voice = voices.get();
 
     const auto slider = pack->tryGetSliderAt (juce::jlimit (0.0, 0.999999, static_cast<double> (block.getPeak())));
 

@@ -22,7 +22,7 @@ public:
 
     /** The number of a slider pack, which the script may register later. */
     void setSliderPack (double index);
-    SliderPackData* getSliderPack() const noexcept     { return sliderPack; }
+    SliderPackData* getSliderPack() const noexcept     { return voices.get().pack; }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;
@@ -37,15 +37,14 @@ public:
 private:
     struct Voice
     {
-        int step = -1;
+        int packIndex = -1, step = -1;
+        Relaxed<SliderPackData*> pack = nullptr;
         ModValue value;
     };
 
-    void findSliderPack() noexcept;
+    SliderPackData* findSliderPack (int index) const noexcept;
 
     SliderPackProcessor* owner = nullptr;
-    int packIndex = -1;
-    std::atomic<SliderPackData*> sliderPack { nullptr };
     VoiceData<Voice, NV> voices;
 };
 

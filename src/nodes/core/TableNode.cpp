@@ -20,34 +20,39 @@ void TableNode::createParameters (ParameterList& list)
 
 void TableNode::setTableIndex (double index)
 {
-    tableIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
-    findTable();
+    const auto tableIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
+    auto* table = findTable (tableIndex);
+
+    for (auto& voice : voices.getChanged())
+    {
+        voice.tableIndex = tableIndex;
+        voice.table = table;
+    }
 }
 
-void TableNode::findTable() noexcept
+SampleLookupTable* TableNode::findTable (int index) const noexcept
 {
-    table = owner != nullptr ? dynamic_cast<SampleLookupTable*> (owner->getTable (tableIndex)) : nullptr;
+    return owner != nullptr ? dynamic_cast<SampleLookupTable*> (owner->getTable (index)) : nullptr;
 }
 
 void TableNode::reset() noexcept
 {
-    for (auto& value : values.getChanged())
-        value.set (0.0);
+    for (auto& voice : voices.getChanged())
+        voice.value.set (0.0);
 }
 
 void TableNode::process (ProcessData& block) noexcept
 {
-    if (table == nullptr)
-        findTable();
+    auto& voice = voices.get();
 
-    const auto* readTable = table.load();
+    if (voice.table == nullptr)
+        voice.table = findTable (voice.tableIndex);
 
-    if (readTable == nullptr)
-        return;
-
-    auto& value = values.get();
-    value.setIfDifferent (readTable->getInterpolatedValue (juce::jmin (1.0f, block.getPeak()) * readTable->getTableSize()));
-    block.fill (static_cast<float> (value.get()));
+    if (const auto* table = voice.table.get())
+    {
+        voice.value.setIfDifferent (table->getInterpolatedValue (juce::jmin (1.0f, block.getPeak()) * table->getTableSize()));
+        block.fill (static_cast<float> (voice.value.get()));
+    }
 }
 
 namespace core

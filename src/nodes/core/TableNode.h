@@ -23,25 +23,30 @@ public:
 
     /** The number of a table, which the script may register later. */
     void setTableIndex (double index);
-    SampleLookupTable* getTable() const noexcept       { return table; }
+    SampleLookupTable* getTable() const noexcept       { return voices.get().table; }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;
     int getExtraWidth() const override                 { return 512; }
     int getExtraHeight() const override                { return 100; }
 
-    void prepare (const PrepareSpecs& specs)           { values.prepare (specs); }
+    void prepare (const PrepareSpecs& specs)           { voices.prepare (specs); }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
-    bool checkModulationValue (double& v) noexcept     { return values.get().getChanged (v); }
+    bool checkModulationValue (double& v) noexcept     { return voices.get().value.getChanged (v); }
 
 private:
-    void findTable() noexcept;
+    struct Voice
+    {
+        int tableIndex = -1;
+        Relaxed<SampleLookupTable*> table = nullptr;
+        ModValue value;
+    };
+
+    SampleLookupTable* findTable (int index) const noexcept;
 
     LookupTableProcessor* owner = nullptr;
-    int tableIndex = -1;
-    std::atomic<SampleLookupTable*> table { nullptr };
-    VoiceData<ModValue, numPolyVoices> values;    // each voice hears of its own changes
+    VoiceData<Voice, numPolyVoices> voices;
 };
 
 } // namespace scriptnode

@@ -28,26 +28,35 @@ void tempo_sync::initialise (NodeBase& node)
 
 void tempo_sync::setTempo (double index)
 {
-    tempoIndex = index > -1.0 && index < TempoSyncTable::size ? static_cast<int> (index) : TempoSyncTable::quarterNote;
+    for (auto& voice : voices.getChanged())
+        voice.tempoIndex = index > -1.0 && index < TempoSyncTable::size ? static_cast<int> (index) : TempoSyncTable::quarterNote;
 }
 
 void tempo_sync::setMultiplier (double value)
 {
-    multiplier = juce::jlimit (1.0, 32.0, value);
+    for (auto& voice : voices.getChanged())
+        voice.multiplier = juce::jlimit (1.0, 32.0, value);
+}
+
+void tempo_sync::reset() noexcept
+{
+    for (auto& voice : voices.getChanged())
+        voice.lastSent = 0.0;
 }
 
 double tempo_sync::getDuration() const noexcept
 {
     const auto tempo = beatsPerMinute != nullptr ? beatsPerMinute->get() : 120.0;
+    const auto& voice = voices.get();
     const auto secondsPerBeat = 60.0f / static_cast<float> (tempo > 0.0 ? tempo : 120.0);
-    return secondsPerBeat * TempoSyncTable::getEntry (tempoIndex).quarterNotes * 1000.0f * multiplier;
+    return secondsPerBeat * TempoSyncTable::getEntry (voice.tempoIndex).quarterNotes * 1000.0f * voice.multiplier;
 }
 
 bool tempo_sync::checkModulationValue (double& value) noexcept
 {
     const auto duration = getDuration();
     value = useFreqDomain.get() ? 1000.0 / duration : duration;
-    return std::exchange (lastSent.get(), value) != value;
+    return std::exchange (voices.get().lastSent, value) != value;
 }
 
 NodeForms getTempoSync()    { return makeForms<tempo_sync>(); }

@@ -23,8 +23,8 @@ public:
     void initialise (NodeBase&) override;
     int getExtraHeight() const override            { return 24; }
 
-    void prepare (const PrepareSpecs& specs)       { lastSent.prepare (specs); }
-    void reset() noexcept                          { lastSent.set (0.0); }
+    void prepare (const PrepareSpecs& specs)       { voices.prepare (specs); }
+    void reset() noexcept;
     void process (ProcessData&) noexcept {}
     bool checkModulationValue (double& value) noexcept;
 
@@ -35,10 +35,15 @@ public:
     NodePropertyT<bool> useFreqDomain { "UseFreqDomain", false };
 
 private:
+    struct Voice
+    {
+        Relaxed<int> tempoIndex = 8;
+        Relaxed<double> multiplier = 1.0;
+        double lastSent = 0.0;
+    };
+
     const Relaxed<double>* beatsPerMinute = nullptr;
-    Relaxed<int> tempoIndex = 8;
-    Relaxed<double> multiplier = 1.0;
-    VoiceData<double, numPolyVoices> lastSent;    // all voices have one tempo, but each has to hear of it
+    VoiceData<Voice, numPolyVoices> voices;
 };
 
 } // namespace scriptnode::core

@@ -58,6 +58,62 @@ TEST_CASE ("Table: the level of the signal is looked up in a table of the module
         CHECK (processConstant (graph, level) == doctest::Approx (value).epsilon (0.01));
 }
 
+TEST_CASE ("Each voice keeps the slider pack, the table and the note length that its velocity has chosen when another one begins")
+{
+    for (const auto& [path, parameter] : { std::pair { "core.seq", "SliderPack" }, { "core.table", "TableIndex" }, { "core.tempo_sync", "Tempo" } })
+    {
+        const auto playSoftNote = [path = juce::String (path), parameter = juce::String (parameter)] (bool isAlone)
+        {
+            TestGraph graph ({ "core.midi", path, "math.add" }, true);
+            auto& module = graph.instance.script;
+
+            for (int i = 0; i < 2; ++i)
+            {
+                module.getOrCreateSliderPack (i);
+                module.getSliderPackData (i)->setNumSliders (1);
+                module.getSliderPackData (i)->setValue (0, 0.25f + static_cast<float> (i), juce::dontSendNotification);
+                module.getOrCreateTable (i);
+                module.getTable (i)->setGraphPoints ({ Table::GraphPoint { 0.0f, 0.25f + 0.5f * static_cast<float> (i), 0.5f }, Table::GraphPoint { 1.0f, 0.0f, 0.5f } });
+                module.getTable (i)->fillLookUpTable();
+            }
+
+            const auto source = path.fromFirstOccurrenceOf (".", false, false);
+            graph.set ("midi", "Mode", 1.0);
+            graph.getNode (source).getParameter (parameter)->addConnectionFrom ("midi");
+            graph.getNode ("add").getParameter ("Value")->addConnectionFrom (source);
+            graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 1 });
+
+            if (! isAlone)
+            {
+                graph.network->startVoice (4, { OrvaEvent::Type::NoteOn, 60, 127 });
+                graph.render (64, 4);
+            }
+
+            return graph.render (64, 3).getSample (0, 0);
+        };
+
+        CAPTURE (std::string (path));
+        CHECK (playSoftNote (true) > 0.0f);
+        CHECK (playSoftNote (false) == playSoftNote (true));
+    }
+}
+
+TEST_CASE ("Timer: a voice begins without the value of the note that it has played before")
+{
+    TestGraph graph ({ "core.timer" }, true);
+    REQUIRE (graph.instance.compile ("inline function getValue (x) { return 0.5; }") == "");
+    graph.set ("timer", "Interval", 10.0);
+    graph.getNode ("timer").setNodeProperty ("Callback", "getValue");
+
+    for (int i = 0; i < 2; ++i)
+    {
+        graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+        const auto sound = graph.render (512, 3);
+        CHECK (sound.getSample (0, 439) == 0.0f);
+        CHECK (sound.getSample (0, 440) == 0.5f);
+    }
+}
+
 TEST_CASE ("Timer: what the script's function returns becomes the signal, also after the next compilation")
 {
     TestGraph graph ({ "core.timer" });
