@@ -50,6 +50,9 @@ TEST_CASE_TEMPLATE ("STK delays: the first channel, by milliseconds", Node, StkN
 
     delay.prepare (48000.0);
     CHECK (findPeak (delay.process (createClick (1, 1000))) == 480);
+
+    delay.prepare (705600.0);       // 16 times 44.1 kHz
+    CHECK (findPeak (delay.process (createClick (1, 8000))) == 7056);
 }
 
 TEST_CASE_TEMPLATE ("STK instruments: the same pitch at each sample rate, and silence after a reset", Node, StkNode<StkType::Plucked, numPolyVoices>,

@@ -49,6 +49,9 @@ namespace
     template <typename Line>
     struct Delay : Line
     {
+        /** 10 ms, also where 4095 samples are shorter. */
+        Delay()    { this->setMaximumDelay (static_cast<unsigned long> (::stk::Stk::sampleRate() * 0.01) + 1); }
+
         /** In milliseconds. */
         void setParameter (int, double value, double sampleRate)
         {
