@@ -1,4 +1,5 @@
 #include "markdown/layout/MarkdownLayout.h"
+#include "base/text/CharacterClass.h"
 
 namespace orva
 {
@@ -109,6 +110,12 @@ static void addToBoxes (std::vector<juce::Rectangle<float>>& boxes, juce::Rectan
         boxes.back() = boxes.back().getUnion (box);
 }
 
+static void moveBoxes (std::vector<juce::Rectangle<float>>& boxes, juce::Point<float> offset)
+{
+    for (auto& box : boxes)
+        box += offset;
+}
+
 MarkdownLayout::MarkdownLayout (const juce::AttributedString& text, float width, const MarkdownStyleData& style) : styleData (style)
 {
     const auto codeFace = EmbeddedFonts::getMonospaced()->getName();
@@ -144,7 +151,7 @@ MarkdownLayout::MarkdownLayout (const juce::AttributedString& text, float width,
         else if (runs.back().kind == Kind::link)
         {
             addToBoxes (underlines, box.withY (glyph.position.y + 2.0f * underline).withHeight (underline));
-            linkRanges.back().area = linkRanges.back().area.getUnion (box.expanded (2.0f, 0.0f));
+            addToBoxes (linkRanges.back().area, box.expanded (2.0f, 0.0f));
         }
     });
 }
@@ -154,12 +161,11 @@ void MarkdownLayout::move (juce::Point<float> offset)
     for (auto& glyph : glyphs)
         glyph.position += offset;
 
-    for (auto* boxes : { &codeBoxes, &underlines })
-        for (auto& box : *boxes)
-            box += offset;
+    moveBoxes (codeBoxes, offset);
+    moveBoxes (underlines, offset);
 
     for (auto& link : linkRanges)
-        link.area += offset;
+        moveBoxes (link.area, offset);
 
     bounds += offset;
 }
@@ -179,8 +185,9 @@ void MarkdownLayout::draw (juce::Graphics& g, juce::Point<float> origin) const
     g.setColour (styleData.linkBackgroundColour);
 
     for (const auto& link : linkRanges)
-        if (isSeen (link.area))
-            g.fillRoundedRectangle (link.area + origin, 2.0f);
+        for (const auto& box : link.area)
+            if (isSeen (box))
+                g.fillRoundedRectangle (box + origin, 2.0f);
 
     g.setColour (styleData.linkColour);
 
@@ -212,15 +219,19 @@ void MarkdownLayout::updateLinkAreas (juce::Array<MarkdownHyperLink>& links, juc
             ++next;
 
         if (next != linkRanges.end() && next->urlRange == link.urlRange)
-            link.area = next->area + origin;
+        {
+            link.area = next->area;
+            moveBoxes (link.area, origin);
+        }
     }
 }
 
 //==============================================================================
-std::vector<juce::Range<int>> MarkdownLayout::getMatchRanges (const juce::String& text, const juce::String& searchString, bool countLineBreaks)
+std::vector<juce::Range<int>> MarkdownLayout::getMatchRanges (const juce::String& anyCase, const juce::String& searchString, bool countLineBreaks)
 {
     std::vector<juce::Range<int>> ranges;
-    const auto length = searchString.length();
+    const auto text = CharacterClass::toLowerCase (anyCase), wanted = CharacterClass::toLowerCase (searchString);
+    const auto length = wanted.length();
 
     if (length < 2)
         return ranges;
@@ -229,7 +240,7 @@ std::vector<juce::Range<int>> MarkdownLayout::getMatchRanges (const juce::String
 
     for (auto position = text.getCharPointer(); ! position.isEmpty();)
     {
-        if (position.compareUpTo (searchString.getCharPointer(), length) == 0)
+        if (position.compareUpTo (wanted.getCharPointer(), length) == 0)
         {
             ranges.emplace_back (index, index + length);
             index += length;

@@ -14,7 +14,7 @@ public:
     struct LinkArea
     {
         juce::Range<int> urlRange;
-        juce::Rectangle<float> area;
+        std::vector<juce::Rectangle<float>> area;
     };
 
     MarkdownLayout() = default;
@@ -34,7 +34,8 @@ public:
     /** Where the text has these characters, one rectangle for each place. */
     static juce::RectangleList<float> findMatches (const juce::AttributedString&, const juce::String& searchString, float width);
 
-    /** Every place of a text, which is no shorter than two characters, in another one. Line ends needn't count as characters. */
+    /** Every place of a text, which is no shorter than two characters, in another one, in small or capital letters. Line ends needn't count as
+        characters. */
     static std::vector<juce::Range<int>> getMatchRanges (const juce::String&, const juce::String& searchString, bool countLineBreaks);
 
     MarkdownStyleData styleData;

@@ -11,7 +11,7 @@ namespace orva
 struct MarkdownHyperLink
 {
     bool valid = false;
-    juce::Rectangle<float> area;    /**< where it is drawn, from the top left of its element's margin; empty before the layout */
+    std::vector<juce::Rectangle<float>> area;   /**< its part of each line, from the top left of its element's margin; empty before the layout */
     MarkdownLink url;
     juce::String tooltip;
     juce::Range<int> urlRange;      /**< its characters in the text */

@@ -122,17 +122,10 @@ MarkdownParser::HyperLink MarkdownRenderer::getHyperlinkAt (juce::Point<float> p
         const auto bottom = top + (float) element->getTopMargin() + element->getHeightForWidth (pageWidth);
 
         if (position.y >= top && position.y < bottom && position.x >= 0.0f && position.x < pageWidth)
-        {
-            const HyperLink* smallest = nullptr;
-            const auto getSize = [] (auto& link) { return link.area.getWidth() * link.area.getHeight(); };
-
             for (const auto& link : element->hyperLinks)
-                if (link.area.contains (position.translated (0.0f, -top)) && (smallest == nullptr || getSize (link) < getSize (*smallest)))
-                    smallest = &link;
-
-            if (smallest != nullptr)
-                return *smallest;
-        }
+                for (const auto& box : link.area)
+                    if (box.contains (position.translated (0.0f, -top)))
+                        return link;
 
         top = bottom;
     }

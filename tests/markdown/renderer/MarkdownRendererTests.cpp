@@ -119,6 +119,23 @@ TEST_CASE ("messages are seen in full, whatever stands in them")
     }
 }
 
+TEST_CASE ("a link over two lines is only where it can be seen, and a search finds words in capital letters")
+{
+    MarkdownRenderer page ("Gain and [a link that is longer than what is left of its line](/next) gain");
+    page.parse();
+    page.getHeightForWidth (300.0f);
+    auto& text = *page.getElements()[0];
+    text.searchInContent ("gain");
+    REQUIRE (text.searchResults.getNumRectangles() == 2);
+    const auto isLink = [&] (juce::Point<float> position) { return page.getHyperlinkAt (position.translated (0.0f, (float) text.getTopMargin()), 300.0f).valid; };
+
+    for (const auto& word : text.searchResults)
+        CHECK_FALSE (isLink (word.getCentre()));
+
+    CHECK (isLink (text.searchResults.getRectangle (0).getCentre().translated (150.0f, 0.0f)));
+    CHECK (isLink (text.searchResults.getRectangle (1).getCentre().withX (10.0f)));
+}
+
 TEST_CASE ("a button on a page opens another one, which deletes it")
 {
     ShownPage f ("$[Go on](/next)");
