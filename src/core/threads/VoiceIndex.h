@@ -30,9 +30,30 @@ public:
         return voices.size() > 1 && getForThisThread() != allVoices ? voices.subspan (static_cast<size_t> (getSlot()), 1) : voices;
     }
 
+    //==============================================================================
+    /** Displays show one voice: the one that began last, and after its end another one. */
+    bool isShown() const noexcept           { return getSlot() == shownSlot; }
+
+    /** Called when the present voice begins. */
+    void show() noexcept
+    {
+        shownSlot = getSlot();
+        numBlocksOfOthers = 0;
+    }
+
+    /** Called with each block of the present voice. */
+    void followShown() noexcept
+    {
+        constexpr auto largestChord = 32;
+
+        if (isShown() || ++numBlocksOfOthers > largestChord)
+            show();
+    }
+
 private:
     friend class ScopedVoice;
 
+    int shownSlot = 0, numBlocksOfOthers = 0;       // with the network lock held
     Relaxed<int> index;
     Relaxed<juce::Thread::ThreadID> thread { nullptr };
 

@@ -40,33 +40,16 @@ public:
         voiceIndex = specs.voiceIndex;
     }
 
-    void reset() noexcept
-    {
-        ringBuffer.clear();
-
-        if (voiceIndex != nullptr && voiceIndex->getForThisThread() != VoiceIndex::allVoices)
-            shownVoice = voiceIndex->getSlot();
-    }
+    void reset() noexcept                              { ringBuffer.clear(); }
 
     void process (ProcessData& block) noexcept
     {
-        if (block.numChannels > 0 && isShown (block.size))
+        if (block.numChannels > 0 && (voiceIndex == nullptr || voiceIndex->isShown()))
             ringBuffer.write (block.data[0], block.data[block.numChannels > 1 ? 1 : 0], block.size);
     }
 
 private:
-    /** Voices would cut each other to pieces: the one that began last is shown, and another one soon after its end. */
-    bool isShown (int numSamples) noexcept
-    {
-        const auto voice = voiceIndex != nullptr ? voiceIndex->getSlot() : 0;
-        const auto isShownVoice = voice == shownVoice || numOthers > sampleRate;
-        shownVoice = isShownVoice ? voice : shownVoice;
-        numOthers = isShownVoice ? 0 : numOthers + numSamples;
-        return isShownVoice;
-    }
-
     const VoiceIndex* voiceIndex = nullptr;
-    int shownVoice = 0, numOthers = 0;                  // samples of other voices since it was heard
     Relaxed<double> sampleRate = 0.0;
     AnalyserRingBuffer ringBuffer;
 };

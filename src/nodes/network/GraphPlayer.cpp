@@ -36,6 +36,7 @@ void GraphPlayer::startVoice (int voiceIndex, const OrvaEvent& noteOn)
     callForVoice (voiceIndex, [&]
     {
         auto event = noteOn;
+        threads.voiceIndex.show();
         root->reset();
         root->handleOrvaEvent (event);
     });
@@ -66,7 +67,11 @@ void GraphPlayer::forgetInput()
 bool GraphPlayer::process (const ScriptNetwork::Block& block)
 {
     auto goesOn = true;
-    callForVoice (block.voiceIndex, [&] { goesOn = render (block); });
+    callForVoice (block.voiceIndex, [&]
+    {
+        threads.voiceIndex.followShown();
+        goesOn = render (block);
+    });
     return goesOn;
 }
 

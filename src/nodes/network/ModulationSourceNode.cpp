@@ -243,7 +243,7 @@ ModulationHistory* ModulationSourceNode::getHistory()
 
 void ModulationSourceNode::sendValueToTargets (int numSamples, double value)
 {
-    if (auto* shown = history.load(); shown != nullptr && numSamples > 0 && ! resting && (! getLink().isPolyphonic || getLink().voiceIndex.getSlot() == 0))
+    if (auto* shown = history.load(); shown != nullptr && numSamples > 0 && ! resting && getLink().voiceIndex.isShown())
     {
         historyTime += numSamples * valuesPerSample;
         const auto numValues = static_cast<int> (historyTime);
