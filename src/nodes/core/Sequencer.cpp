@@ -57,18 +57,16 @@ void seq_impl<NV>::process (ProcessData& block) noexcept
     if (voice.pack == nullptr)
         voice.pack = findSliderPack (voice.packIndex);
 
-    auto* pack = voice.pack.get();
-
-    if (pack == nullptr)
+    if (voice.pack == nullptr)
         return;
 
-    const auto slider = pack->tryGetSliderAt (juce::jlimit (0.0, 0.999999, static_cast<double> (block.getPeak())));
+    const auto slider = voice.pack->tryGetSliderAt (juce::jlimit (0.0, 0.999999, static_cast<double> (block.getPeak())));
 
     if (slider && (slider->index != voice.step || slider->value != voice.value.get()))
     {
         voice.step = slider->index;
         voice.value.set (slider->value);
-        pack->setDisplayedIndex (voice.step);
+        voice.pack->setDisplayedIndex (voice.step);
     }
 
     block.fill (static_cast<float> (voice.value.get()));

@@ -22,7 +22,7 @@ public:
 
     /** The number of a slider pack, which the script may register later. */
     void setSliderPack (double index);
-    SliderPackData* getSliderPack() const noexcept     { return voices.get().pack; }
+    SliderPackData* getSliderPack() const noexcept     { return findSliderPack (voices.get().packIndex); }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;
@@ -37,8 +37,9 @@ public:
 private:
     struct Voice
     {
-        int packIndex = -1, step = -1;
-        Relaxed<SliderPackData*> pack = nullptr;
+        Relaxed<int> packIndex = -1;
+        SliderPackData* pack = nullptr;
+        int step = -1;
         ModValue value;
     };
 

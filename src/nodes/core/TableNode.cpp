@@ -48,11 +48,11 @@ void TableNode::process (ProcessData& block) noexcept
     if (voice.table == nullptr)
         voice.table = findTable (voice.tableIndex);
 
-    if (const auto* table = voice.table.get())
-    {
-        voice.value.setIfDifferent (table->getInterpolatedValue (juce::jmin (1.0f, block.getPeak()) * table->getTableSize()));
-        block.fill (static_cast<float> (voice.value.get()));
-    }
+    if (voice.table == nullptr)
+        return;
+
+    voice.value.setIfDifferent (voice.table->getInterpolatedValue (juce::jmin (1.0f, block.getPeak()) * voice.table->getTableSize()));
+    block.fill (static_cast<float> (voice.value.get()));
 }
 
 namespace core

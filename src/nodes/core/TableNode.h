@@ -23,7 +23,7 @@ public:
 
     /** The number of a table, which the script may register later. */
     void setTableIndex (double index);
-    SampleLookupTable* getTable() const noexcept       { return voices.get().table; }
+    SampleLookupTable* getTable() const noexcept       { return findTable (voices.get().tableIndex); }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;
@@ -38,8 +38,8 @@ public:
 private:
     struct Voice
     {
-        int tableIndex = -1;
-        Relaxed<SampleLookupTable*> table = nullptr;
+        Relaxed<int> tableIndex = -1;
+        SampleLookupTable* table = nullptr;
         ModValue value;
     };
 

@@ -1,5 +1,8 @@
 #include "core/controller/CodeHandler.h"
 #include "core/data/SliderPackProcessor.h"
+#include "nodes/algorithm/WrapperNode.h"
+#include "nodes/core/Sequencer.h"
+#include "nodes/core/TableNode.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Messages.h"
 
@@ -62,7 +65,16 @@ TEST_CASE ("Each voice keeps the slider pack, the table and the note length that
 {
     for (const auto& [path, parameter] : { std::pair { "core.seq", "SliderPack" }, { "core.table", "TableIndex" }, { "core.tempo_sync", "Tempo" } })
     {
-        const auto playSoftNote = [path = juce::String (path), parameter = juce::String (parameter)] (bool isAlone)
+        // The graph editor shows them when the script has made them, also before a note has read them
+        const auto isShown = [] (TestGraph& graph)
+        {
+            const auto& algorithm = dynamic_cast<WrapperNode&> (*graph.network->getNodes()[1]).getAlgorithm();
+            const auto* table = dynamic_cast<const TableNode*> (&algorithm);
+            const auto* sequencer = dynamic_cast<const seq_impl<numPolyVoices>*> (&algorithm);
+            return (table == nullptr || table->getTable() != nullptr) && (sequencer == nullptr || sequencer->getSliderPack() != nullptr);
+        };
+
+        const auto playSoftNote = [&isShown, path = juce::String (path), parameter = juce::String (parameter)] (bool isAlone)
         {
             TestGraph graph ({ "core.midi", path, "math.add" }, true);
             auto& module = graph.instance.script;
@@ -77,6 +89,7 @@ TEST_CASE ("Each voice keeps the slider pack, the table and the note length that
                 module.getTable (i)->fillLookUpTable();
             }
 
+            CHECK (isShown (graph));
             const auto source = path.fromFirstOccurrenceOf (".", false, false);
             graph.set ("midi", "Mode", 1.0);
             graph.getNode (source).getParameter (parameter)->addConnectionFrom ("midi");
