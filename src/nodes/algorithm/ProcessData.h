@@ -20,7 +20,7 @@ struct PrepareSpecs
     double sampleRate = 0.0;
     VoiceIndex* voiceIndex = nullptr;    ///< none outside a graph; outlives the node
     bool isInFrames = false;             ///< a container plays the node sample by sample
-    double hostFactor = 1.0;             ///< 2 if the host plays at 88.2 or 96 kHz, and so on: for what is stated in samples. Containers leave it
+    int hostFactor = 1;                  ///< 2 if the host plays at 88.2 or 96 kHz, and so on: for what is stated in samples. Containers leave it
 
     /** A time in samples of this rate, rounded down. */
     int getNumSamples (double seconds) const noexcept    { return static_cast<int> (seconds * sampleRate); }

@@ -34,7 +34,8 @@ private:
 
     void render (std::span<float> samples) noexcept;
 
-    double sampleRate = 0.0, hostFactor = 1.0;
+    double sampleRate = 0.0;
+    int hostFactor = 1;
     VoiceData<Voice, numPolyVoices> voices;
     juce::SharedResourcePointer<SineTable> table;
 };

@@ -17,7 +17,7 @@ public:
 
     void createParameters (ParameterList&) override;
 
-    void prepare (const PrepareSpecs& specs)                       { voices.prepare (specs); hostFactor = juce::roundToInt (specs.hostFactor); }
+    void prepare (const PrepareSpecs& specs)                       { voices.prepare (specs); hostFactor = specs.hostFactor; }
     void reset() noexcept;
     void process (ProcessData&) noexcept;
 

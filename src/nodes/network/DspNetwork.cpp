@@ -343,7 +343,7 @@ void DspNetwork::prepareToPlay (double sampleRate, int blockSize)
 
     const NetworkEdit edit (*link);
     specs = { 0, blockSize, sampleRate, &link->voiceIndex };
-    specs.hostFactor = juce::jmax (1.0, getRateFactor (link->controller.getBlockRenderer().getHostSampleRate()));
+    specs.hostFactor = juce::jmax (1, juce::roundToInt (getRateFactor (link->controller.getBlockRenderer().getHostSampleRate())));
 
     for (auto& node : nodes)
         node->specs = {};

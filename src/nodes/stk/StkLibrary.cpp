@@ -32,7 +32,7 @@ static CreateStkObject getCreator()
 std::unique_ptr<StkObject> createObject (StkType type, const PrepareSpecs& specs)
 {
     const auto create = getCreator();
-    return std::unique_ptr<StkObject> (create != nullptr ? create (type, specs.sampleRate, juce::roundToInt (specs.hostFactor)) : nullptr);
+    return std::unique_ptr<StkObject> (create != nullptr ? create (type, specs.sampleRate, specs.hostFactor) : nullptr);
 }
 
 void checkLibrary (NodeBase& node)

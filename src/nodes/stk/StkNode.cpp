@@ -70,7 +70,7 @@ size_t StkNode<type, NV>::getNumBytesFor (const PrepareSpecs& specs) const noexc
 {
     // Mostly delay lines of doubles
     const auto seconds = type == StkType::JCRev ? 0.6 : type == StkType::PRCRev ? 0.2 : type == StkType::Plucked ? 0.1 : 0.01;
-    const auto numSamples = type == StkType::Guitar ? 512 + 2 * juce::jmax (4096, specs.getNumSamples (0.05)) : type == StkType::Chorus ? 12000 * juce::roundToInt (specs.hostFactor) : 4096;
+    const auto numSamples = type == StkType::Guitar ? 512 + 2 * juce::jmax (4096, specs.getNumSamples (0.05)) : type == StkType::Chorus ? 12000 * specs.hostFactor : 4096;
     return (static_cast<size_t> (numSamples) + static_cast<size_t> (specs.getNumSamples (seconds))) * sizeof (double) * NV;
 }
 
