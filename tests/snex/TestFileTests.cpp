@@ -55,8 +55,13 @@ TEST_CASE ("Signal language: headers of test files")
     CHECK (run ("f: main\nret: void") == "Can't find return type in metadata");
     CHECK (run ("ret: int\nargs: text") == "Can't parse argument type text");
     CHECK (run ("ret: int\nargs: int") == "Input amount mismatch");
+    CHECK (run ("f: main\nret: int\nargs: int int int\ninput: 1 2 3\noutput: 0", "int main (int a, int b, int c) { return a + b + c; }")
+           == "Tests can only call functions of up to two arguments");
     CHECK (run ("ret: int\nfilename: a.h") == "Don't append file extension in output file name");
     CHECK (run ("ret: block\noutput: a.wav") == "Must supply input buffer");
+
+    GlobalScope scope;
+    CHECK (TestFileCase (scope, "BEGIN_TEST_DATA\nret: int\nargs: int\nfilename: half\nEND_TEST_DATA").saveFile.getFileName() == "half.h");
     CHECK (run ("f: main\nret: float\nargs: int\ninput: 1") == "Compiled function doesn't match test data");
     CHECK (run ("f: main\nret: int\nargs: int\ninput: 1", "int main (int& a) { return a; }") == "Compiled function doesn't match test data");
 }
@@ -76,6 +81,7 @@ TEST_CASE ("Signal language: a test file only writes new audio files")
 
     CHECK (runWithOutput ("new.wav") == waves.getChildFile ("new.wav").getFullPathName() + " was created");
     CHECK (runWithOutput ("new.wav") == "");
+    CHECK (run ("f: main\nret: float\nargs: block float\ninput: ramp.wav 2\noutput: 0", "float main (block b, float x) { b[1] = x; return b[1]; }") == "FAIL: Expected: 0.f, Actual: 2.f");
     CHECK (runWithOutput ("notes.txt") == "File notes.txt can not be opened");
     CHECK (notes.loadFileAsString() == "mine");
     CHECK (runWithOutput ("../outside.wav") == "File " + folder.getChildFile ("outside.wav").getFullPathName() + " does not exist");

@@ -99,10 +99,7 @@ void TestFileCase::parseMetadata()
             values.set (pieces[0].trim(), pieces[1].trim());
         }
 
-        parseSignature (values);
-        parseInputs (values);
-        expectedError = withoutQuotes (values["error"]);
-
+        // A test that isn't finished can be saved, too.
         if (const auto name = withoutQuotes (values["filename"]); name.isNotEmpty() && ! testFile.existsAsFile())
         {
             if (name.containsChar ('.'))
@@ -110,6 +107,10 @@ void TestFileCase::parseMetadata()
 
             saveFile = getTestFolder().getChildFile (juce::File::createLegalFileName (name)).withFileExtension ("h");
         }
+
+        parseSignature (values);
+        parseInputs (values);
+        expectedError = withoutQuotes (values["error"]);
 
         if (expectedError.isEmpty())
             parseOutput (values);
@@ -141,6 +142,9 @@ void TestFileCase::parseSignature (const juce::StringPairArray& values)
 
         function.addArgument ("p1", type);
     }
+
+    if (function.args.size() > 2)
+        throw juce::String ("Tests can only call functions of up to two arguments");
 }
 
 void TestFileCase::parseInputs (const juce::StringPairArray& values)
@@ -254,18 +258,13 @@ static Result callWithInputs (const FunctionEntry& f, std::vector<TypedValue>& i
         }
     };
 
-    const auto isBlock = [&] (size_t index) { return f.args[index].type.typeId == Types::Block; };
-
     if (f.args.empty())
         return f.call<Result>();
 
     if (f.args.size() == 1)
         return with (0, [&] (auto a) { return f.call<Result> (a); });
 
-    if (f.args.size() == 2 && ! isBlock (0) && ! isBlock (1))
-        return with (0, [&] (auto a) { return with (1, [&] (auto b) { return f.call<Result> (a, b); }); });
-
-    return {};      // nobody calls functions of other forms
+    return with (0, [&] (auto a) { return with (1, [&] (auto b) { return f.call<Result> (a, b); }); });
 }
 
 void TestFileCase::call()
