@@ -134,7 +134,7 @@ private:
     void prepareToPlayFromScript (double sampleRate, double blockSize);
     juce::var createFromScript (const juce::String& factoryPath, const juce::String& id);
     NodeBase::Ptr createOrReplace (const juce::String& factoryPath, const juce::String& id);
-    juce::String findIdOfNameless (const juce::String& factoryPath) const;
+    NodeBase::Ptr createNameless (const juce::String& factoryPath);
     void setForwardControlsToParameters (bool shouldForward)        { forwardControls = shouldForward; }
 
     /** Whether a node that the starting script puts behind the others of a container stands behind those that it has placed there before. Then it
@@ -209,7 +209,7 @@ private:
     Changes changes;
     bool hasReportedOverflow = false;
     std::optional<std::vector<juce::ValueTree>> placedNodes;    // by the script, while it starts
-    std::set<juce::String> idsOfScript;                 // of the nodes that it has got since its start
+    std::set<juce::String> namelessIds;                 // of the nodes that it has given no id
 
     GraphPlayer player { *link };
 };

@@ -42,13 +42,7 @@ juce::var DspNetwork::createFromScript (const juce::String& factoryPath, const j
 
     // The audio thread can't make one.
     if (! link->isOnAudioThread())
-        NetworkEdit::run (*link, [&] (DspNetwork& network)
-        {
-            node = network.createOrReplace (factoryPath, id.isNotEmpty() ? id : network.findIdOfNameless (factoryPath));
-
-            if (node != nullptr)
-                network.idsOfScript.insert (node->getNodeId());
-        });
+        NetworkEdit::run (*link, [&] (DspNetwork& network) { node = id.isNotEmpty() ? network.createOrReplace (factoryPath, id) : network.createNameless (factoryPath); });
 
     if (node != nullptr && node == rootNode)
         reportObjectError ([&] { return "The graph itself is called " + id.quoted() + ": give the node another name"; });
@@ -63,7 +57,7 @@ void DspNetwork::setScriptStarting (bool isStarting)
 {
     const valuetree::Guard::ScopedEntry lock (link->treeLock.get());
     placedNodes.reset();
-    idsOfScript.clear();
+    namelessIds.clear();
 
     if (isStarting)
     {
@@ -83,24 +77,25 @@ bool DspNetwork::keepsPlace (const NodeBase& node, const juce::ValueTree& nodes)
     return isInOrder;
 }
 
-/** A node without an id has the name of its type. A script that starts again finds those that it has made before, in its order: the graph may
-    have been saved with them. */
-juce::String DspNetwork::findIdOfNameless (const juce::String& factoryPath) const
+/** The node has the name of its type. A script that starts again gets those back that it has made before, in its order: the graph may have been
+    saved with them. */
+NodeBase::Ptr DspNetwork::createNameless (const juce::String& factoryPath)
 {
-    if (! placedNodes.has_value())
-        return {};
-
-    return findFreeId (factoryPath.fromLastOccurrenceOf (".", false, false), [&] (const juce::String& id)
+    const auto id = findFreeId (factoryPath.fromLastOccurrenceOf (".", false, false), [&] (const juce::String& candidate)
     {
-        const auto node = getNodeWithId (id);
-        return id == networkId || idsOfScript.contains (id) || (node != nullptr && node->data[PropertyIds::FactoryPath].toString() != factoryPath);
+        const auto node = getNodeWithId (candidate);
+        const auto isFound = placedNodes.has_value() && ! namelessIds.contains (candidate);
+        return node != nullptr && ! (isFound && node->data[PropertyIds::Nameless] && node->data[PropertyIds::FactoryPath].toString() == factoryPath);
     });
+
+    namelessIds.insert (id);
+    return createNodeFromTree (true, { PropertyIds::Node, { { PropertyIds::ID, id }, { PropertyIds::FactoryPath, factoryPath }, { PropertyIds::Nameless, true } } }, false);
 }
 
 /** The script has the say about the type of a node. Another one leaves its place, its connections and what lies in it to the new one. */
 NodeBase::Ptr DspNetwork::createOrReplace (const juce::String& factoryPath, const juce::String& id)
 {
-    const auto old = id.isNotEmpty() ? getNodeWithId (id) : nullptr;
+    const auto old = getNodeWithId (id);
 
     if (old == nullptr)
         return create (factoryPath, id);

@@ -15,7 +15,7 @@ inline const juce::Identifier Network ("Network"), Node ("Node"), Nodes ("Nodes"
 inline const juce::Identifier ID ("ID"), FactoryPath ("FactoryPath"), Bypassed ("Bypassed"), BypassRampTimeMs ("BypassRampTimeMs"),
                               DynamicBypass ("DynamicBypass"), NumChannels ("NumChannels"), LockNumChannels ("LockNumChannels"),
                               NodeColour ("NodeColour"), Comment ("Comment"), CommentWidth ("CommentWidth"), Folded ("Folded"),
-                              ShowParameters ("ShowParameters"), FreezedPath ("FreezedPath"), FreezedId ("FreezedId");
+                              ShowParameters ("ShowParameters"), FreezedPath ("FreezedPath"), FreezedId ("FreezedId"), Nameless ("Nameless");
 
 // Properties, parameters and their ranges
 inline const juce::Identifier Value ("Value"), PlayedText ("PlayedText"), Public ("Public"), Inverted ("Inverted"), MinValue ("MinValue"), MaxValue ("MaxValue"),

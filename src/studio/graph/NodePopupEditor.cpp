@@ -11,7 +11,7 @@ namespace scriptnode
 static constexpr int buttonStripHeight = 50;
 
 NodePopupEditor::NodePopupEditor (NodeComponent& view)
-    : node (&view.getNode()), editor (*node, false, node->getValueTree()),
+    : node (&view.getNode()), editor (*node, false, node->getValueTree(), { PropertyIds::Nameless }),
       exportButton ("export", this, NodeIcons()), wrapButton ("wrap", this, NodeIcons()), surroundButton ("surround", this, NodeIcons())
 {
     setName ("Edit Node Properties");
