@@ -64,7 +64,7 @@ public:
     /** The memory that `prepare` will allocate, more or less: graphs have a limit. */
     size_t getNumBytesFor (const PrepareSpecs&) const noexcept    { return 0; }
 
-    /** The samples by which all of the sound comes late, if it isn't meant to. */
+    /** See NodeBase. */
     int getLatency() const noexcept                               { return 0; }
 
     /** Forgets what has sounded. Also comes when the node is switched on again, unless the algorithm has a function for that:

@@ -23,7 +23,7 @@ public:
 
     void process (ProcessData& block) override
     {
-        if (! bypass.process (block, [this] (ProcessData& b) { processAlgorithm (b); }, [this] { forgetInput(); bypass.wait (algorithm.getLatency()); }))
+        if (! bypass.process (block, [this] (ProcessData& b) { processAlgorithm (b); }, [this] { forgetInput(); bypass.wait (getLatency()); }))
             OrvaDspNodeBase::skip (block.events, block.size);
 
         sendModulation (block.size);
@@ -81,6 +81,7 @@ public:
             algorithm.reset();
     }
 
+    int getLatency() const override                     { return algorithm.getLatency(); }
     Algorithm& getAlgorithm() noexcept override         { return algorithm; }
     bool isPolyphonic() const override                  { return Algorithm::isPolyphonic; }
     bool isSharedByVoices() const override              { return getLink().isPolyphonic && Algorithm::hasState && ! Algorithm::isPolyphonic; }

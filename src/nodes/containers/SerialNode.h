@@ -18,6 +18,11 @@ public:
     void process (ProcessData& data) override                           { processChildren (data); }
     void handleOrvaEvent (OrvaEvent& event) override                    { sendEventToChildren (event); }
 
+    int getLatency() const override
+    {
+        return std::accumulate (playing.children.begin(), playing.children.end(), 0, [] (int sum, auto& child) { return sum + child.node->getLatency(); });
+    }
+
     /** The children below each other. */
     juce::Rectangle<int> getPositionInCanvas (juce::Point<int> topLeft) const override;
 };
@@ -110,7 +115,7 @@ public:
 
     void process (ProcessData& data) final
     {
-        if (! bypass.process (data, [this] (ProcessData& block) { play (block); }, [this] { this->forgetInput(); }))
+        if (! bypass.process (data, [this] (ProcessData& block) { play (block); }, [this] { this->forgetInput(); bypass.wait (this->getLatency()); }))
             this->skip (data.events, data.size);
     }
 

@@ -49,6 +49,9 @@ public:
     /** In the same voices: forgets what it has heard, while the notes that it plays go on. */
     virtual void forgetInput() = 0;
 
+    /** The samples by which all of its sound comes late, if it isn't meant to. With the network lock held. */
+    virtual int getLatency() const                                  { return 0; }
+
     virtual void prepare (const PrepareSpecs&) = 0;
 
     /** The memory that `prepare` will allocate, more or less. */

@@ -84,23 +84,27 @@ TEST_CASE ("Dynamics: a note sounds the same beside another one")
     }
 }
 
-TEST_CASE ("Limiter: switched on, it leaves no gap while its own sound is on the way")
+TEST_CASE ("Limiter: switched on, alone or with its chain, it leaves no gap while its own sound is on the way")
 {
-    TestGraph graph ({ "dynamics.limiter" });
-    auto lowest = 1.0f;
-
-    for (int i = 0; i < 60; ++i)
+    for (const auto* switched : { "limiter", "graph" })
     {
-        if (i == 10 || i == 30)
+        CAPTURE (std::string (switched));
+        TestGraph graph ({ "dynamics.limiter" });
+        auto lowest = 1.0f;
+
+        for (int i = 0; i < 60; ++i)
         {
-            const NetworkEdit edit (graph.network->getLink());
-            juce::ValueTree (graph.getNode ("limiter").getValueTree()).setProperty (PropertyIds::Bypassed, i == 10, nullptr);
+            if (i == 10 || i == 30)
+            {
+                const NetworkEdit edit (graph.network->getLink());
+                juce::ValueTree (graph.getNode (switched).getValueTree()).setProperty (PropertyIds::Bypassed, i == 10, nullptr);
+            }
+
+            auto sound = createConstant (2, 512, 0.5f);
+            graph.process (sound);
+            lowest = i >= 10 ? std::min (lowest, sound.findMinMax (0, 0, 512).getStart()) : lowest;
         }
 
-        auto sound = createConstant (2, 512, 0.5f);
-        graph.process (sound);
-        lowest = i >= 10 ? std::min (lowest, sound.findMinMax (0, 0, 512).getStart()) : lowest;
+        CHECK (lowest == doctest::Approx (0.5));
     }
-
-    CHECK (lowest == doctest::Approx (0.5));
 }
