@@ -25,6 +25,7 @@ template <int NV>
 void fir_impl<NV>::prepare (const PrepareSpecs& specs)
 {
     histories.prepare (specs);
+    distance = juce::jmin (specs.hostFactor, maxHostFactor);
 
     for (auto& history : histories.getAll())
         history = {};
@@ -41,20 +42,20 @@ template <int NV>
 void fir_impl<NV>::filter (float* samples, int numSamples, size_t channel) noexcept
 {
     auto& history = histories.get()[channel];
-    constexpr auto numBefore = static_cast<int> (std::tuple_size_v<History>);
-    std::array<float, numBefore + maxNumTaps> line;
+    const auto numBefore = (maxNumTaps - 1) * distance;
+    std::array<float, std::tuple_size_v<History> + maxNumTaps> line;
 
     for (int start = 0; start < numSamples; start += maxNumTaps)
     {
         const auto num = juce::jmin (maxNumTaps, numSamples - start);
         auto* output = samples + start;
-        auto* input = std::copy (history.begin(), history.end(), line.begin());
+        auto* input = std::copy_n (history.begin(), numBefore, line.begin());
 
         juce::FloatVectorOperations::copy (input, output, num);
         juce::FloatVectorOperations::clear (output, num);
 
         for (int tap = 0; tap < impulse.numTaps; ++tap)
-            juce::FloatVectorOperations::addWithMultiply (output, input - tap, impulse.channels[channel][static_cast<size_t> (tap)], num);
+            juce::FloatVectorOperations::addWithMultiply (output, input - tap * distance, impulse.channels[channel][static_cast<size_t> (tap)], num);
 
         std::copy_n (line.begin() + num, numBefore, history.begin());
     }
