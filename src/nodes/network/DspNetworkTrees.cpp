@@ -181,7 +181,12 @@ void DspNetwork::restoreValues (const juce::ValueTree& copy, const juce::ValueTr
                 node->data.removeProperty (PropertyIds::Bypassed, nullptr);
         });
 
-    // Targets of a macro parameter may have been turned by others since.
+    // What a script has taken out of the graph isn't in the state, and goes on following its macro parameters.
+    for (auto& node : nodes)
+        if (! node->isInGraph)
+            node->storeRequests();
+
+    // Other targets may have been turned by others since.
     GraphUpdate (*this).dropRequests();
 }
 

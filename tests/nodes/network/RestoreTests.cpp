@@ -148,6 +148,22 @@ TEST_CASE ("A project has what a host has turned, though a macro parameter drive
     CHECK (other.network->getRootNode()->getParameter ("Driven")->getValue() == 0.75);
 }
 
+TEST_CASE ("A node that a script has taken out of the graph has what its macro parameter says, also after loading")
+{
+    TestGraph graph ({ "core.gain" });
+    addMacro (*graph.network->getRootNode(), "Amount");
+    const auto smoothing = graph.getNode ("gain").getParameter ("Smoothing");
+    smoothing->addConnectionFrom ("graph.Amount");
+    graph.getNode ("gain").setParent ({}, 0);
+
+    const auto saved = graph.network->copyTree();
+    const auto value = smoothing->getValue();
+    graph.set ("graph", "Amount", 0.75);
+    CHECK (smoothing->getValue() > value);
+    graph.network->restoreValues (saved, {});
+    CHECK (smoothing->getValue() == value);
+}
+
 static int countConnections (const juce::ValueTree& tree)
 {
     return std::accumulate (tree.begin(), tree.end(), tree.hasType (PropertyIds::Connection) ? 1 : 0, [] (int sum, const auto& child) { return sum + countConnections (child); });
