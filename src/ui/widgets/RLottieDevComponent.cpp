@@ -26,7 +26,7 @@ RLottieDevComponent::RLottieDevComponent (WeakReference<RLottieManager> m) : man
     timeline.setRange (0.0, 1.0, 0.001);
 
     loadButton.onClick = [this] { loadAnimation (checked::readClipboard()); };
-    applyButton.onClick = [this] { preview.loadAnimation (getText()); };     // the text stays: it may have a mistake
+    applyButton.onClick = [this] { show (getText()); };     // the text stays: it may have a mistake
     compressButton.onClick = [this] { compress(); };
     playButton.setClickingTogglesState (true);
     playButton.onClick = [this] { playOrStop(); };
@@ -52,7 +52,13 @@ void RLottieDevComponent::loadAnimation (const juce::String& text)
 {
     const auto json = RLottieAnimation::decodeAnimationText (text);
     document.replaceAllContent (juce::JSON::toString (parseAnimation (json), false));
-    preview.loadAnimation (json);
+    show (json);
+}
+
+void RLottieDevComponent::show (const juce::String& text)
+{
+    preview.loadAnimation (text);
+    playOrStop();       // at its own speed
 }
 
 /** What is no JSON stays as it is: it has a mistake, or is compressed already. */

@@ -28,6 +28,7 @@ public:
     void resized() override;
 
 private:
+    void show (const juce::String& text);
     void playOrStop();
     void seek();
     void timerCallback() override;

@@ -3,7 +3,7 @@
 #include "base/compression/ZCompressor.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/Mouse.h"
-#include "ui/widgets/RLottieComponent.h"
+#include "ui/widgets/RLottieDevComponent.h"
 
 using namespace orva;
 
@@ -41,6 +41,20 @@ TEST_CASE ("a vector animation plays in a loop")
         CHECK (test::takePicture (component).getPixelAt (50, 30) == juce::Colours::blue);
         component.timerCallback();
         CHECK (component.getFrame() == 0);
+    }
+}
+
+TEST_CASE ("the animation tool plays on with what is loaded or changed, at its speed")
+{
+    test::HeadlessInstance instance;
+    RLottieDevComponent tool (RLottieManager::getOrCreate (&instance));
+    auto& preview = dynamic_cast<RLottieComponent&> (*tool.getChildComponent (0));
+    dynamic_cast<juce::Button&> (*tool.getChildComponent (4)).setToggleState (true, juce::sendNotificationSync);
+
+    for (const auto framesPerSecond : { 25, 50 })
+    {
+        tool.loadAnimation (movingSquare.replace ("\"fr\":25", "\"fr\":" + juce::String (framesPerSecond)));
+        CHECK (preview.getTimerInterval() == 1000 / framesPerSecond);
     }
 }
 
