@@ -282,6 +282,11 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     CHECK (parameter.getValueTree()[PropertyIds::StepSize] == juce::var (0.25));
     step = nullptr;
 
+    // Without a fade, the bypass would click
+    const auto fade = makePropertyComponent (e.graph.getNode ("gain"), e.graph.getNode ("gain").getValueTree(), PropertyIds::BypassRampTimeMs);
+    dynamic_cast<juce::TextPropertyComponent&> (*fade).setText ("");
+    CHECK (e.graph.getNode ("gain").getValueTree()[PropertyIds::BypassRampTimeMs] == juce::var (20.0));
+
     // A source that drives it takes it out of the user's hands
     knob->itemDropped ({ DspHelpers::createDragDescription ("peak", {}, true), &e.editor, {} });
     e.wait();
