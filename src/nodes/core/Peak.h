@@ -9,22 +9,24 @@ namespace scriptnode::core
 class peak : public OrvaDspBase
 {
 public:
+    static constexpr bool hasState = false;
     static constexpr bool isModulationSource = true;
 
     void createParameters (ParameterList&) override {}
     int getExtraHeight() const override                { return 60; }
 
-    void reset() noexcept                              { level = 0.0; }
-    void process (ProcessData& block) noexcept         { level = block.getPeak(); }
+    void prepare (const PrepareSpecs& specs)           { levels.prepare (specs); }
+    void reset() noexcept                              { levels.set (0.0); }
+    void process (ProcessData& block) noexcept         { levels.get() = block.getPeak(); }
 
     bool checkModulationValue (double& value) noexcept
     {
-        value = level;
+        value = levels.get();
         return true;
     }
 
 private:
-    double level = 0.0;
+    VoiceData<double, numPolyVoices> levels;
 };
 
 } // namespace scriptnode::core

@@ -220,7 +220,7 @@ void ModulationSourceNode::prepare (const PrepareSpecs& specs)
     if (! isModulationSource())
         return;
 
-    sentValues.resize (isPolyphonic() && getLink().isPolyphonic ? VoiceIndex::numSlots : 1);
+    sentValues.resize (getLink().isPolyphonic && ! isSharedByVoices() ? VoiceIndex::numSlots : 1);
 
     if (auto* shown = history.load())
         shown->clear();

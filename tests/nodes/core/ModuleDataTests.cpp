@@ -111,6 +111,28 @@ TEST_CASE ("Each voice keeps the slider pack, the table and the note length that
     }
 }
 
+TEST_CASE ("Table: a parameter that is connected while notes sound gets the value of each")
+{
+    TestGraph graph ({ "core.table", "math.add" }, true);
+    graph.instance.script.getOrCreateTable (0);
+
+    const auto play = [&graph] (int voice, float level)
+    {
+        TestGraph::Sound sound (1, 64);
+        juce::FloatVectorOperations::fill (sound.getWritePointer (0), level, 64);
+        graph.process (sound, voice);
+        return sound.getSample (0, 0);
+    };
+
+    for (const auto voice : { 3, 4 })
+        graph.network->startVoice (voice, { OrvaEvent::Type::NoteOn, 60, 100 });
+
+    const auto soft = play (3, 0.25f), loud = play (4, 0.75f);
+    graph.getNode ("add").getParameter ("Value")->addConnectionFrom ("table");
+    CHECK (play (3, 0.25f) == 2.0f * soft);
+    CHECK (play (4, 0.75f) == 2.0f * loud);
+}
+
 TEST_CASE ("Timer: a voice begins without the value of the note that it has played before")
 {
     TestGraph graph ({ "core.timer" }, true);

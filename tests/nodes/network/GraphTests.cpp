@@ -462,7 +462,7 @@ TEST_CASE ("A new target has the value of its source at once, also of one that s
         const NodeBase::Ptr gain = &graph.getNode ("gain");
         auto& smoothing = *gain->getParameter ("Smoothing");
         const auto& source = *graph.getNode ("tempo_sync").asModulationSource();
-        const auto getHeardValue = [&] { const ScopedVoice voice (network.getLink(), 5); return smoothing.getModValue(); };
+        const auto getHeardValue = [&] { const ScopedVoice voice (network.getLink(), 3); return smoothing.getModValue(); };
 
         graph.set ("gain", "Smoothing", 30.0);
         graph.render (512, 3);
