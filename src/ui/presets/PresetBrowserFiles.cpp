@@ -42,7 +42,7 @@ void PresetBrowser::savePreset()
 /** Another instance may have saved its sound there, also while the question was open. */
 juce::String PresetBrowser::findNewerSound (const juce::File& preset) const
 {
-    if (preset != handler.getCurrentPresetFile() || ! handler.isCurrentPresetOutdated())
+    if (preset != handler.getCurrentPresetFile() || ! exists (preset) || ! handler.isCurrentPresetOutdated())
         return {};
 
     return "\"" + preset.getFileNameWithoutExtension() + "\" has another sound by now. Replace that one?";
