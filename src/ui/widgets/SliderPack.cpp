@@ -89,6 +89,7 @@ void SliderPack::updateSliders()
     if (data == nullptr)
         return;
 
+    shownRange = getRange();
     constexpr double shortestRange = 1.0e-6;
     const auto minimum = data->getMinimum(), maximum = juce::jmax (data->getMaximum(), minimum + shortestRange);
 
@@ -338,6 +339,8 @@ void SliderPack::changeListenerCallback (SafeChangeBroadcaster*)
 
     if (data->getNumSliders() != getNumSliders())
         setNumSliders (data->getNumSliders());
+    else if (getRange() != shownRange)
+        updateSliders();
 
     const auto displayed = data->getDisplayedIndex();
 

@@ -89,6 +89,7 @@ private:
     bool isDrawingLine() const noexcept                         { return ! line.getStart().isOrigin(); }
     int getIndexAt (int x) const;
     juce::Point<int> getLimited (const juce::MouseEvent&) const;
+    std::array<double, 3> getRange() const                      { return { data->getMinimum(), data->getMaximum(), data->getStepSize() }; }
     void readValues();
     void beginEdit();
     void endEdit();
@@ -108,6 +109,7 @@ private:
     SliderPackData ownData;
     WeakReference<SliderPackData> data;
     std::vector<std::unique_ptr<Bar>> sliders;
+    std::array<double, 3> shownRange {};                    ///< scripts change it while the pack is on screen
     juce::Array<juce::var> sliderWidths;
     WeakListenerList<Listener> listeners;
 
