@@ -1,3 +1,4 @@
+#include "core/controller/BlockRenderer.h"
 #include "dsp/Oversampler.h"
 #include "nodes/NodeFactories.h"
 #include "nodes/containers/NodeContainer.h"
@@ -197,6 +198,23 @@ TEST_CASE ("Every node sounds the same at any rate of the host")
         CAPTURE (path.toStdString());
         CHECK (getDifference (actual, expected) < 0.03f);
     }
+}
+
+TEST_CASE ("An instrument that asks for a higher rate sounds the same at any rate of the host")
+{
+    const auto playAtRate = [] (double hostRate)
+    {
+        TestGraph graph ({ "core.fm" });
+        auto& renderer = graph.instance.getBlockRenderer();
+        graph.instance.prepareForPlayback (hostRate, 512);
+        renderer.setMinimumSampleRate (88200.0);
+        REQUIRE (renderer.getSampleRate() == 88200.0);
+        graph.network->prepareToPlay (renderer.getSampleRate(), 512);
+        graph.set ("fm", "Modulator", 0.5);
+        return play (graph, createNoise (2, 2048), { 512 });
+    };
+
+    CHECK (getDifference (playAtRate (44100.0), playAtRate (88200.0)) == 0.0f);
 }
 
 TEST_CASE ("Every node comes back as it was saved")

@@ -54,6 +54,9 @@ public:
     double getSampleRate() const noexcept       { return hostSampleRate * oversamplingFactor; }
     int getBlockSize() const noexcept           { return hostBlockSize * oversamplingFactor; }
 
+    /** How many times faster the tree plays than with a host at 44.1 or 48 kHz. */
+    int getHostFactor() const noexcept;
+
     double getHostSampleRate() const noexcept   { return hostSampleRate; }
     int getHostBlockSize() const noexcept       { return hostBlockSize; }
 
@@ -107,7 +110,7 @@ private:
 
     // Preparation
     bool refreshOversampling();
-    int findOversamplingFactor() const noexcept;
+    int findOversamplingFactor (double rateOfHost) const noexcept;
     bool needsOtherOversampler (const RootChain&) const noexcept;
     void makeOversampler (const RootChain&);
     void allocateBuffers();

@@ -5,6 +5,7 @@
 #include "core/threads/LockHelpers.h"
 #include "core/tree/ProcessorIterator.h"
 #include "core/tree/ScriptModule.h"
+#include "dsp/RateFactor.h"
 
 namespace orva
 {
@@ -116,10 +117,16 @@ bool BlockRenderer::setMinimumSampleRate (double newRate)
     return refreshOversampling();
 }
 
-int BlockRenderer::findOversamplingFactor() const noexcept
+int BlockRenderer::findOversamplingFactor (double rateOfHost) const noexcept
 {
-    const auto wanted = (int) (minimumSampleRate / hostSampleRate);
+    const auto wanted = (int) (minimumSampleRate / rateOfHost);
     return juce::jlimit (1, maxOversampling, juce::nextPowerOfTwo (juce::jmax (1, wanted)));
+}
+
+int BlockRenderer::getHostFactor() const noexcept
+{
+    const auto factor = juce::jmax (1.0, getRateFactor (hostSampleRate));
+    return juce::roundToInt (factor * oversamplingFactor / findOversamplingFactor (hostSampleRate / factor));
 }
 
 bool BlockRenderer::needsOtherOversampler (const RootChain& root) const noexcept
@@ -128,7 +135,7 @@ bool BlockRenderer::needsOtherOversampler (const RootChain& root) const noexcept
         return false;
 
     const auto fitsChannels = oversamplingFactor == 1 || numOversampledChannels == root.getNumRenderChannels();
-    return findOversamplingFactor() != oversamplingFactor || ! fitsChannels;
+    return findOversamplingFactor (hostSampleRate) != oversamplingFactor || ! fitsChannels;
 }
 
 bool BlockRenderer::refreshOversampling()
@@ -162,7 +169,7 @@ bool BlockRenderer::refreshOversampling()
 /** Within a pause. The buffers and the tree have to be prepared afterwards. */
 void BlockRenderer::makeOversampler (const RootChain& root)
 {
-    const auto factor = findOversamplingFactor();
+    const auto factor = findOversamplingFactor (hostSampleRate);
     const auto numChannels = root.getNumRenderChannels();
     std::unique_ptr<Oversampler> next;
 

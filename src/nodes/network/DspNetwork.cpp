@@ -6,7 +6,6 @@
 #include "core/controller/SampleManager.h"
 #include "core/logging/DebugLogger.h"
 #include "core/threads/MessageThreadBin.h"
-#include "dsp/RateFactor.h"
 #include "nodes/NodeFactories.h"
 #include "nodes/network/GraphUpdate.h"
 #include "scripting/processors/ProcessorWithScriptingContent.h"
@@ -343,7 +342,7 @@ void DspNetwork::prepareToPlay (double sampleRate, int blockSize)
 
     const NetworkEdit edit (*link);
     specs = { 0, blockSize, sampleRate, &link->voiceIndex };
-    specs.hostFactor = juce::jmax (1, juce::roundToInt (getRateFactor (link->controller.getBlockRenderer().getHostSampleRate())));
+    specs.hostFactor = link->controller.getBlockRenderer().getHostFactor();
 
     for (auto& node : nodes)
         node->specs = {};
