@@ -437,9 +437,12 @@ TEST_CASE ("a control's callback runs once for each value that the host sets bes
     for (int i = 1; i <= 100; ++i)
     {
         plugin->getParameters()[0]->setValue (static_cast<float> (i % 2));
-        juce::Thread::sleep (10);
+
+        for (int waited = 0; getHeard() < before + i && waited < 2000; ++waited)
+            juce::Thread::sleep (1);
     }
 
+    juce::Thread::sleep (50);
     CHECK (getHeard() == before + 100);
     ends = true;
     audio.join();
