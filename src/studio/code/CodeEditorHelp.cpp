@@ -105,7 +105,7 @@ void JavascriptCodeEditor::addPopupMenuItems (juce::PopupMenu& menu, const juce:
 /** Selects the marked text, or else the name at the caret, wherever it stands. All places can be edited together then. */
 void JavascriptCodeEditor::selectAllOccurrences()
 {
-    const auto example = isHighlightActive() ? getHighlightedRegion() : getCurrentTokenRange (*this);
+    const auto example = isHighlightActive() ? getHighlightedRegion() : getNameRange (getCaretPos());
 
     if (example.isEmpty())
         return;

@@ -7,25 +7,33 @@ namespace orva
 
 using Position = juce::CodeDocument::Position;
 
-static bool isTokenCharacter (juce::juce_wchar c)
+static bool isNameCharacter (juce::juce_wchar c)    { return juce::CharacterFunctions::isLetterOrDigit (c) || c == '_'; }
+static bool isTokenCharacter (juce::juce_wchar c)   { return isNameCharacter (c) || c == '"' || c == '.' || c == '[' || c == ']'; }
+
+/** The characters of a kind around a place */
+static juce::Range<int> findBounds (const Position& position, bool (*isOfKind) (juce::juce_wchar))
 {
-    return juce::CharacterFunctions::isLetterOrDigit (c) || c == '"' || c == '.' || c == '[' || c == ']' || c == '_';
+    const auto text = position.getLineText();
+    const auto line = text.toUTF32();       // finds a character without counting from the start
+    const auto lineStart = position.getPosition() - position.getIndexInLine();
+    auto last = position.getIndexInLine();
+
+    while (isOfKind (line[last]))
+        ++last;
+
+    auto first = last;
+
+    while (first > 0 && isOfKind (line[first - 1]))
+        --first;
+
+    return { lineStart + first, lineStart + last };
 }
 
 void JavascriptCodeEditor::findTokenBounds (const Position& position, Position& start, Position& end)
 {
-    const auto text = position.getLineText();
-    const auto line = text.toUTF32();       // finds a character without counting from the start
-    auto first = position.getIndexInLine(), last = first;
-
-    while (isTokenCharacter (line[last]))
-        ++last;
-
-    for (first = last; first > 0 && isTokenCharacter (line[first - 1]);)
-        --first;
-
-    start = position.movedBy (first - position.getIndexInLine());
-    end = position.movedBy (last - position.getIndexInLine());
+    const auto bounds = findBounds (position, isTokenCharacter) - position.getPosition();
+    start = position.movedBy (bounds.getStart());
+    end = position.movedBy (bounds.getEnd());
 }
 
 juce::String JavascriptCodeEditor::getCurrentToken (const JavascriptCodeEditor& editor, const Position& position)
@@ -40,6 +48,11 @@ juce::Range<int> JavascriptCodeEditor::getCurrentTokenRange (const JavascriptCod
     Position start, end;
     findTokenBounds (editor.getCaretPos(), start, end);
     return { start.getPosition(), end.getPosition() };
+}
+
+juce::Range<int> JavascriptCodeEditor::getNameRange (const Position& position)
+{
+    return findBounds (position, isNameCharacter);
 }
 
 juce::String JavascriptCodeEditor::getTokenBeforeCaret() const

@@ -343,6 +343,12 @@ void JavascriptCodeEditor::handleReturnKey()
 void JavascriptCodeEditor::mouseDown (const juce::MouseEvent& event)
 {
     insertAutocompleteText (*this, {});     // the list is about the place where the caret was
+
+    // The menu is about the name that was clicked. JUCE would mark all of "knob.set", and take seconds in a long text.
+    if (event.mods.isPopupMenu() && ! isHighlightActive())
+        if (const auto name = getNameRange (getPositionAt (event.x, event.y)); ! name.isEmpty())
+            setHighlightedRegion (name);
+
     CodeEditorComponent::mouseDown (event);
 
     if (event.x < gutterWidth && holder != nullptr)

@@ -40,6 +40,9 @@ public:
     static juce::Range<int> getCurrentTokenRange (const JavascriptCodeEditor&);
     juce::String getTokenBeforeCaret() const;
 
+    /** The name alone, such as "getEffect". */
+    static juce::Range<int> getNameRange (const juce::CodeDocument::Position&);
+
     /** The control whose property is named at the caret, as in `knob.set ("te`, or an empty text. */
     juce::String getControlOfProperty() const;
 
