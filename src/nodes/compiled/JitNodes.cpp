@@ -1,5 +1,6 @@
 #include "nodes/compiled/JitNodes.h"
 #include "nodes/compiled/CompiledNodes.h"
+#include "nodes/source/CodeHelpers.h"
 #include "nodes/source/NodeClassWriter.h"
 
 namespace scriptnode
@@ -8,7 +9,7 @@ namespace scriptnode
 template <int NV>
 juce::String JitNodeWithVoices<NV>::createCppClass (bool isOuterClass)
 {
-    return isOuterClass ? NodeClassWriter::writeProgramClass (*this, NV) : this->getNodeId();
+    return isOuterClass ? NodeClassWriter::writeProgramClass (*this, NV) : CodeHelpers::makeIdentifier (this->getNodeId());
 }
 
 template <typename Node>

@@ -1,6 +1,7 @@
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/MacroParameter.h"
+#include "nodes/source/CodeHelpers.h"
 #include "nodes/source/NodeClassWriter.h"
 
 namespace scriptnode
@@ -14,7 +15,7 @@ NodeContainer::NodeContainer (DspNetwork& network, const juce::ValueTree& tree) 
 
 juce::String NodeContainer::createCppClass (bool isOuterClass)
 {
-    return isOuterClass ? NodeClassWriter (*this).write() : getNodeId() + "_";
+    return isOuterClass ? NodeClassWriter (*this).write() : CodeHelpers::makeIdentifier (getNodeId()) + "_";
 }
 
 juce::ValueTree NodeContainer::getNodesTree()

@@ -1,6 +1,7 @@
 #include "nodes/source/CodeHelpers.h"
 
 #include "base/system/FileReplacement.h"
+#include "base/text/CharacterClass.h"
 
 #include <sstream>
 
@@ -23,6 +24,16 @@ juce::String formatDouble (double value)
         return juce::String (static_cast<juce::int64> (value)) + ".0";
 
     return formatShortest (value);
+}
+
+juce::String makeIdentifier (const juce::String& nodeId)
+{
+    juce::String result (juce::CharacterFunctions::isDigit (nodeId[0]) ? "_" : "");
+
+    for (auto c = nodeId.getCharPointer(); ! c.isEmpty(); ++c)
+        result << (orva::CharacterClass::isLetterOrDigit (*c) ? juce::String::charToString (*c) : juce::String ("_"));
+
+    return result;
 }
 
 //==============================================================================

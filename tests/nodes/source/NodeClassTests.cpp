@@ -161,6 +161,17 @@ TEST_CASE ("export: texts stay texts, and a MIDI chain says that it is no source
     CHECK (text.contains ("SET_ORVA_NODE_IS_MODULATION_SOURCE (false);"));
 }
 
+TEST_CASE ("export: nodes may have names that are none in C++")
+{
+    auto tree = TestGraph::createTree ({ "core.jit" });
+    tree.getChild (0).setProperty (PropertyIds::ID, "2nd Low-Cut", nullptr).getChildWithName (PropertyIds::Nodes).getChild (0).setProperty (PropertyIds::ID, "My Code", nullptr);
+    const auto text = TestGraph (tree).network->getRootNode()->createCppClass (true).removeCharacters ("\r");
+
+    for (const auto* line : { "namespace _2nd_Low_Cut_impl\n", "using _2nd_Low_Cut_ = container::chain<My_Code>;\n", "SET_ORVA_NODE_ID (\"2nd Low-Cut\");\n",
+                              "namespace My_Code_impl\n", "using My_Code = hardcoded_jit<My_Code_impl::instance, 1>;\n", "SET_ORVA_NODE_ID (\"My Code\");\n", "\"My Code\");\n" })
+        CHECK_MESSAGE (text.contains (line), line);
+}
+
 static const auto expectedProgramClass = R"(
 namespace jit_impl
 {
