@@ -749,6 +749,17 @@ TEST_CASE ("graph editor: a sequencer shows the slider pack that it reads now")
         e.wait();
         CHECK ((findSliderPack (e.view ("seq")) != nullptr) == isThere);
     }
+
+    // Whoever draws keeps the slider pack of the knob while a note plays another one
+    EditedGraph voices ({ "core.seq" }, true);
+    voices.graph.instance.script.getOrCreateSliderPack (0);
+    voices.wait();
+    const auto* shown = findSliderPack (voices.view ("seq"));
+    const ScopedVoice note (voices.graph.network->getLink(), 3);
+    voices.graph.set ("seq", "SliderPack", 7.0);
+    voices.wait();
+    CHECK (shown != nullptr);
+    CHECK (findSliderPack (voices.view ("seq")) == shown);
 }
 
 TEST_CASE ("graph editor: Ctrl+Z takes back what was drawn, and leaves what a script has drawn since")

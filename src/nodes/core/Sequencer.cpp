@@ -36,7 +36,7 @@ void seq_impl<NV>::setSliderPack (double index)
 template <int NV>
 SliderPackData* seq_impl<NV>::findSliderPack (int index) const noexcept
 {
-    return owner != nullptr ? owner->getSliderPackData (index) : nullptr;
+    return owner != nullptr && index < owner->getNumSliderPacks() ? owner->getSliderPackData (index) : nullptr;
 }
 
 template <int NV>

@@ -22,7 +22,9 @@ public:
 
     /** The number of a slider pack, which the script may register later. */
     void setSliderPack (double index);
-    SliderPackData* getSliderPack() const noexcept     { return findSliderPack (voices.get().packIndex); }
+
+    /** For displays: that of the knob, not what a note has chosen for itself. */
+    SliderPackData* getSliderPack() noexcept           { return findSliderPack (voices.getAll().back().packIndex); }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;

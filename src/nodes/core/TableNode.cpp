@@ -32,7 +32,7 @@ void TableNode::setTableIndex (double index)
 
 SampleLookupTable* TableNode::findTable (int index) const noexcept
 {
-    return owner != nullptr ? dynamic_cast<SampleLookupTable*> (owner->getTable (index)) : nullptr;
+    return owner != nullptr && index < owner->getNumTables() ? dynamic_cast<SampleLookupTable*> (owner->getTable (index)) : nullptr;
 }
 
 void TableNode::reset() noexcept

@@ -23,7 +23,9 @@ public:
 
     /** The number of a table, which the script may register later. */
     void setTableIndex (double index);
-    SampleLookupTable* getTable() const noexcept       { return findTable (voices.get().tableIndex); }
+
+    /** For displays: that of the knob, not what a note has chosen for itself. */
+    SampleLookupTable* getTable() noexcept             { return findTable (voices.getAll().back().tableIndex); }
 
     void createParameters (ParameterList&) override;
     void initialise (NodeBase&) override;

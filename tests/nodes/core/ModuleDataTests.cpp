@@ -68,9 +68,9 @@ TEST_CASE ("Each voice keeps the slider pack, the table and the note length that
         // The graph editor shows them when the script has made them, also before a note has read them
         const auto isShown = [] (TestGraph& graph)
         {
-            const auto& algorithm = dynamic_cast<WrapperNode&> (*graph.network->getNodes()[1]).getAlgorithm();
-            const auto* table = dynamic_cast<const TableNode*> (&algorithm);
-            const auto* sequencer = dynamic_cast<const seq_impl<numPolyVoices>*> (&algorithm);
+            auto& algorithm = dynamic_cast<WrapperNode&> (*graph.network->getNodes()[1]).getAlgorithm();
+            auto* table = dynamic_cast<TableNode*> (&algorithm);
+            auto* sequencer = dynamic_cast<seq_impl<numPolyVoices>*> (&algorithm);
             return (table == nullptr || table->getTable() != nullptr) && (sequencer == nullptr || sequencer->getSliderPack() != nullptr);
         };
 
