@@ -12,6 +12,8 @@ namespace scriptnode::core
 class simple_jit final : public OrvaDspBase
 {
 public:
+    static constexpr bool hasState = false;
+
     void createParameters (ParameterList&) override               { code.initialise(); }
     void initialise (NodeBase&) override;
 
