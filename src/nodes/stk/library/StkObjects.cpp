@@ -132,17 +132,26 @@ namespace
             (index == 0 ? frequency_ : radius_) = value;
 
             const auto radius = std::pow (std::clamp (radius_, 0.0, 0.9999), 1.0 / hostFactor);     // from 1 on it would grow for ever
-            a_[2] = radius * radius;
-            a_[1] = -2.0 * radius * std::cos (::stk::TWO_PI * frequency_ / sampleRate);
-            b_[0] = 0.5 - 0.5 * a_[2];
-            b_[1] = 0.0;
-            b_[2] = -b_[0];
+            const auto square = 1.0 + radius * radius, cosine = 2.0 * radius * std::cos (::stk::TWO_PI * frequency_ / sampleRate);
+            level = 0.25 * (square + cosine);
+            step = std::sqrt ((square - cosine) / (square + cosine));
+            inputGain = 0.5 * (2.0 - square) / (level * step);
         }
 
-        double tickChannel (double input, unsigned int)    { return tick (input); }
+        void clear()    { band = low = 0.0; }
+
+        /** The same filter as STK's, in a form that doesn't bang when its frequency jumps. */
+        double tickChannel (double input, unsigned int)
+        {
+            const auto output = level * (band + step * (inputGain * input - low));
+            band = 2.0 * output - band;
+            low += 2.0 * step * output;
+            return output;
+        }
         void process (float* const* channels, int numChannels, int numSamples)    { processStereo (*this, channels, numChannels, numSamples); }
 
         const int hostFactor;
+        double level = 0.0, step = 0.0, inputGain = 0.0, band = 0.0, low = 0.0;
     };
 
     //==============================================================================
