@@ -136,6 +136,7 @@ TEST_CASE ("graph editor: every kind of node tells of itself")
     CHECK (describeNode (root, "core.unknown").isEmpty());
     CHECK (describeNode (root, "core.gain") == "### core.gain\nMakes the signal louder or softer.\n\n| Parameter | Values | At first |\n| --- | ---- | --- |\n"
                                                "| Gain | -100 to 0 | 0 |\n| Smoothing | 0 to 1000 | 20 |\n\nProperties: ResetValue, UseResetValue\n");
+    CHECK (describeNode (root, "core.timer").contains ("| Active | 0 to 1 | 1 |"));
 
     for (const auto* factory : getNodeFactories())
         for (const auto& item : factory->getItems())

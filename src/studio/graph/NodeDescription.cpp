@@ -2,6 +2,7 @@
 #include <map>
 
 #include "nodes/NodeFactories.h"
+#include "nodes/network/DspHelpers.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/ModulationSourceNode.h"
 #include "studio/HelpData.h"
@@ -40,14 +41,10 @@ static juce::String describeValues (const NodeParameter& parameter)
 
 static juce::String describeStart (const NodeParameter& parameter)
 {
-    const auto value = parameter.getValue();
+    const auto range = DspHelpers::getRangeFromValueTree (parameter.getValueTree()).getRange();
+    const auto value = range.clipValue (parameter.getValue());      // as the knob does
     const auto& names = parameter.getValueNames();
-
-    if (names.isEmpty())
-        return juce::String (static_cast<float> (value));
-
-    const double first = parameter.getValueTree()[PropertyIds::MinValue];
-    return names[juce::roundToInt (value - first)];
+    return names.isEmpty() ? juce::String (static_cast<float> (value)) : names[juce::roundToInt (value - range.getStart())];
 }
 
 juce::String describeNode (const NodeBase& neighbour, const juce::String& factoryPath)
