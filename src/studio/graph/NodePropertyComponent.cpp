@@ -60,7 +60,9 @@ private:
     struct Comp : public juce::Component,
                   private juce::Value::Listener
     {
-        Comp (NodeBase& node, const juce::ValueTree& setting, const juce::String& name) : value (TreeValue::create (node, setting, PropertyIds::Value))
+        Comp (NodeBase& node, const juce::ValueTree& setting, const juce::String& name)
+            : value (juce::StringArray { "ResetValue", "SampleIndex" }.contains (name) ? juce::Value (new NumberValue (node, setting, PropertyIds::Value))
+                                                                                       : TreeValue::create (node, setting, PropertyIds::Value))
         {
             editor = createEditor (node, name);
             editor->setLookAndFeel (&look);
@@ -104,10 +106,11 @@ private:
                 return button;
             }
 
-            auto text = std::make_unique<juce::TextEditor>();
+            auto text = std::make_unique<juce::Label>();        // nobody wants to hear half a formula
             text->setFont (orva::EmbeddedFonts::getRegularFont (14.0f));
-            text->setColour (juce::TextEditor::backgroundColourId, fieldColour);
-            text->setColour (juce::TextEditor::textColourId, juce::Colours::black);
+            text->setColour (juce::Label::backgroundColourId, fieldColour);
+            text->setColour (juce::Label::textColourId, juce::Colours::black);
+            text->setEditable (true, true, false);
             text->getTextValue().referTo (value);
             return text;
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/text/TypedNumber.h"
 #include "base/trees/ValueTreeListeners.h"
 #include "studio/graph/UserEdit.h"
 
@@ -39,6 +40,18 @@ private:
     const juce::ValueTree tree;
     const juce::Identifier id;
     valuetree::PropertyListener listener;
+};
+
+/** The number of a row that is typed into. An emptied one leaves it as it is. */
+struct NumberValue : public TreeValue
+{
+    NumberValue (const NodeBase& node, const juce::ValueTree& tree, const juce::Identifier& id) : TreeValue (node, tree, id) {}
+
+    void setValue (const juce::var& text) override
+    {
+        if (orva::hasTypedNumber (text.toString()))
+            TreeValue::setValue (orva::readTypedNumber (text.toString()));
+    }
 };
 
 } // namespace scriptnode
