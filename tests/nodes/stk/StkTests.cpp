@@ -117,6 +117,22 @@ TEST_CASE_TEMPLATE ("STK instruments: low and high notes have their pitch and fa
         }
 }
 
+TEST_CASE_TEMPLATE ("STK instruments: as bright on a host at 192 kHz as on one at 48", Node, StkNode<StkType::Plucked, 1>, StkNode<StkType::Guitar, 1>)
+{
+    const auto getBrightness = [] (int factor)
+    {
+        Alone<Node> string;
+        string->prepare ({ 1, 65536, 48000.0 * factor, &string.threads.voiceIndex, false, factor });
+        string->handleOrvaEvent ({ OrvaEvent::Type::NoteOn, 57, 127 });
+        const auto sound = string.process (createConstant (1, 12000 * factor, 0.0f));
+        auto changes = sound;
+        changes.addFrom (0, factor, sound, 0, 0, sound.getNumSamples() - factor, -1.0f);
+        return changes.getRMSLevel (0, 0, sound.getNumSamples()) / sound.getRMSLevel (0, 0, sound.getNumSamples());
+    };
+
+    CHECK (getBrightness (4) == doctest::Approx (getBrightness (1)).epsilon (0.05));
+}
+
 TEST_CASE_TEMPLATE ("STK reverbs: decay as slowly as they are told", Node, StkNode<StkType::JCRev, 1>, StkNode<StkType::PRCRev, 1>)
 {
     // Each frame moves their lines by two samples

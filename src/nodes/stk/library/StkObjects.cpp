@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <random>
+#include <vector>
 
 #include <stk/Chorus.h>
 #include <stk/DelayA.h>
@@ -163,10 +164,10 @@ namespace
 
     /** Gives the line of a string the length at which one period goes round, and returns it. 0 for a frequency that doesn't fit: then the
         line stays as it is. */
-    double tuneString (::stk::DelayA& line, double frequency, double sampleRate)
+    double tuneString (::stk::DelayA& line, double frequency, double sampleRate, int hostFactor)
     {
-        // The filter behind the line takes half a sample, the way back into it a whole one
-        const auto length = frequency > 0.0 ? sampleRate / frequency - 1.5 : 0.0;
+        // The filter behind the line takes half a sample, or more, and the way back into it a whole one
+        const auto length = frequency > 0.0 ? sampleRate / frequency - 0.5 * hostFactor - 1.0 : 0.0;
 
         if (length < 0.5 || length > static_cast<double> (line.getMaximumDelay()))
             return 0.0;
@@ -178,21 +179,31 @@ namespace
         return length;
     }
 
-    /** The filter in a string takes less of each period at higher rates. This is what it would have taken at 44.1 or 48 kHz: high notes end there, too. */
-    double getLoss (double frequency, double sampleRate)
+    /** The filter in a string: the mean of two samples, which are as far apart as at 44.1 and 48 kHz. */
+    void setLoopFilter (::stk::Fir& filter, int hostFactor)
+    {
+        std::vector<double> taps (static_cast<size_t> (hostFactor) + 1);
+        taps.front() = taps.back() = 0.5;
+        filter.setCoefficients (taps);
+    }
+
+    /** In oversampled graphs that filter takes less of each period. This is what it would have taken elsewhere: high notes end there, too. */
+    double getLoss (double frequency, double sampleRate, int hostFactor)
     {
         const auto angle = ::stk::PI * frequency / sampleRate;
-        return std::clamp (std::cos (angle * orva::getRateFactor (sampleRate)) / std::cos (angle), 0.0, 1.0);
+        return std::clamp (std::cos (angle * orva::getRateFactor (sampleRate)) / std::cos (angle * hostFactor), 0.0, 1.0);
     }
 
     struct Plucked : ::stk::Plucked
     {
+        explicit Plucked (int factor) : hostFactor (factor)    { setLoopFilter (loopFilter, factor); }
+
         void setParameter (int index, double value, double sampleRate)
         {
             if (index == 1)
                 release = std::clamp (value, 0.0, 1.0);
-            else if (tuneString (delayLine_, value, sampleRate) > 0.0)
-                loopGain_ = std::min (0.99999, 0.995 + value * 0.000005) * getLoss (value, sampleRate);
+            else if (tuneString (delayLine_, value, sampleRate, hostFactor) > 0.0)
+                loopGain_ = std::min (0.99999, 0.995 + value * 0.000005) * getLoss (value, sampleRate, hostFactor);
         }
 
         void startNote (double frequency, double amplitude, double sampleRate)
@@ -209,7 +220,10 @@ namespace
 
             for (unsigned long i = 0; i < length; ++i)
             {
-                const auto sample = 0.6 * delayLine_.lastOut() + pickFilter_.tick (std::uniform_real_distribution (-1.0, 1.0) (noise));
+                if (i % static_cast<unsigned long> (hostFactor) == 0)
+                    pickFilter_.tick (std::uniform_real_distribution (-1.0, 1.0) (noise));
+
+                const auto sample = 0.6 * delayLine_.lastOut() + pickFilter_.lastOut();
                 delayLine_.tick (sample);
                 sum += sample;
             }
@@ -225,9 +239,17 @@ namespace
         void process (float* const* channels, int, int numSamples)
         {
             for (int i = 0; i < numSamples; ++i)
-                channels[0][i] = static_cast<float> (channels[0][i] + tick());
+                channels[0][i] = static_cast<float> (channels[0][i] + 3.0 * delayLine_.tick (loopFilter.tick (delayLine_.lastOut() * loopGain_)));
         }
 
+        void clear()
+        {
+            ::stk::Plucked::clear();
+            loopFilter.clear();
+        }
+
+        const int hostFactor;
+        ::stk::Fir loopFilter;
         double release = 0.0;
         std::minstd_rand noise;
     };
@@ -247,10 +269,11 @@ namespace
     {
         /** One string of six: the others would be silent, but take their memory. It is plucked with the same noise each time; STK would draw
             another one. */
-        explicit Guitar (int hostFactor) : ::stk::Guitar (1)
+        explicit Guitar (int factor) : ::stk::Guitar (1), hostFactor (factor)
         {
             couplingGain_ /= 6.0;       // the bridge goes on moving the weight of all
             strings_[0].setLowestFrequency (20.0);
+            setLoopFilter (strings_[0].*StringMembers::filter, hostFactor);
 
             const auto numSamples = excitation_.frames(), numFading = numSamples / 5;
             std::minstd_rand noise;
@@ -297,13 +320,14 @@ namespace
                 channels[0][i] = static_cast<float> (channels[0][i] + tick());
         }
 
+        const int hostFactor;
         double release = 0.0;
 
     private:
         void tune (double frequency, double sampleRate)
         {
             auto& string = strings_[0];
-            const auto length = tuneString (string.*StringMembers::line, frequency, sampleRate);
+            const auto length = tuneString (string.*StringMembers::line, frequency, sampleRate, hostFactor);
 
             if (length == 0.0)
                 return;
@@ -313,7 +337,7 @@ namespace
             string.setLoopGain (string.*StringMembers::loopGain);
 
             auto& filter = string.*StringMembers::filter;
-            filter.setGain (filter.getGain() * getLoss (frequency, sampleRate));
+            filter.setGain (filter.getGain() * getLoss (frequency, sampleRate, hostFactor));
         }
     };
 
