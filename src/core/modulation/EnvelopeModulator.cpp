@@ -40,11 +40,20 @@ void EnvelopeModulator::prepareToPlay (double newSampleRate, int samplesPerBlock
 void EnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
 {
     if (event.releasesAllKeys())
+    {
+        numNotes.fill (0);
         pressedKeys.reset();
+    }
     else if (event.isNoteOnOrOff())
-        pressedKeys.set (static_cast<size_t> (event.getNoteNumber() & 127), event.isNoteOn());
+    {
+        const auto key = static_cast<size_t> (event.getNoteNumber() & 127);
+        numNotes[key] = event.isNoteOn() ? numNotes[key] + 1 : juce::jmax (0, numNotes[key] - 1);
+        pressedKeys.set (key, numNotes[key] > 0);
+    }
     else if (event.isControllerOfType (64))
+    {
         isPedalDown = event.isPedalDown();
+    }
 
     const auto wereHeld = heldKeys.any(), endsAll = event.isAllNotesOff() || event.isSoundOffController();
     heldKeys = isPedalDown && ! endsAll ? heldKeys | pressedKeys : pressedKeys;

@@ -94,6 +94,7 @@ private:
 
     Relaxed<bool> monophonic { false }, retrigger { true };
     bool worksOnSum = false;
+    std::array<int, 128> numNotes {};           // of each key: a song may play it once more before its end
     std::bitset<128> pressedKeys, heldKeys;     // the pedal may hold more
     bool isPedalDown = false;
 };

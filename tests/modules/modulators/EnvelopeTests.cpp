@@ -76,6 +76,14 @@ TEST_CASE ("A monophonic envelope goes on through overlapping notes")
         chain.stopVoice (1, 64);
         CHECK (chain.renderLong (1, 700).back() == 0.0f);
 
+        // The same with two notes of one key
+        chain.startVoice (0, 127, 60);
+        chain.startVoice (1, 127, 60);
+        chain.stopVoice (0, 60);
+        CHECK (chain.renderLong (1, 300).back() > 0.4f);
+        chain.stopVoice (1, 60);
+        CHECK (chain.renderLong (1, 700).back() == 0.0f);
+
         // One that is switched off hears of no other end.
         chain.startVoice (0, 127, 60);
         CHECK (chain.renderLong (0, 300).back() > 0.4f);
