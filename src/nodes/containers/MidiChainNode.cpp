@@ -5,8 +5,11 @@ namespace scriptnode
 
 void MidiChainNode::hear (OrvaEvent& event)
 {
-    if (! isBypassed() || ! event.isNoteOn())
-        sendEventToChildren (event);
+    if (isBypassed() && event.isNoteOn())
+        return;
+
+    heard.takes (event, true);      // a script may have transposed a beginning: its end gets the same number
+    sendEventToChildren (event);
 }
 
 void MidiChainNode::skip (const BlockEvents& events, double numSamples)

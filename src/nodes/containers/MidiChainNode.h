@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/events/HeardEvents.h"
 #include "nodes/containers/SerialNode.h"
 
 namespace scriptnode
@@ -18,6 +19,8 @@ public:
 
 private:
     void hear (OrvaEvent&);
+
+    HeardEvents heard;
 };
 
 } // namespace scriptnode
