@@ -117,20 +117,29 @@ TEST_CASE_TEMPLATE ("STK instruments: low and high notes have their pitch and fa
         }
 }
 
-TEST_CASE_TEMPLATE ("STK instruments: as bright on a host at 192 kHz as on one at 48", Node, StkNode<StkType::Plucked, 1>, StkNode<StkType::Guitar, 1>)
+TEST_CASE_TEMPLATE ("STK strings and reverbs: as bright on a host at 192 kHz as on one at 48", Node, StkNode<StkType::Plucked, 1>, StkNode<StkType::Guitar, 1>, StkNode<StkType::JCRev, 1>)
 {
     const auto getBrightness = [] (int factor)
     {
-        Alone<Node> string;
-        string->prepare ({ 1, 65536, 48000.0 * factor, &string.threads.voiceIndex, false, factor });
-        string->handleOrvaEvent ({ OrvaEvent::Type::NoteOn, 57, 127 });
-        const auto sound = string.process (createConstant (1, 12000 * factor, 0.0f));
-        auto changes = sound;
-        changes.addFrom (0, factor, sound, 0, 0, sound.getNumSamples() - factor, -1.0f);
-        return changes.getRMSLevel (0, 0, sound.getNumSamples()) / sound.getRMSLevel (0, 0, sound.getNumSamples());
+        Alone<Node> node;
+        node->prepare ({ 1, 65536, 48000.0 * factor, &node.threads.voiceIndex, false, factor });
+        node->handleOrvaEvent ({ OrvaEvent::Type::NoteOn, 57, 127 });
+        auto sound = createConstant (1, 12000 * factor, 0.0f);
+        juce::FloatVectorOperations::fill (sound.getWritePointer (0), 1.0f, factor);       // a click
+        sound = node.process (sound);
+
+        auto sum = 0.0, changes = 0.0;
+
+        for (int i = sound.getNumSamples() / 4; i < sound.getNumSamples(); ++i)
+        {
+            sum += std::pow (sound.getSample (0, i), 2.0);
+            changes += std::pow (sound.getSample (0, i) - sound.getSample (0, i - factor), 2.0);
+        }
+
+        return changes / sum;
     };
 
-    CHECK (getBrightness (4) == doctest::Approx (getBrightness (1)).epsilon (0.05));
+    CHECK (getBrightness (4) == doctest::Approx (getBrightness (1)).epsilon (0.1));
 }
 
 TEST_CASE_TEMPLATE ("STK reverbs: decay as slowly as they are told", Node, StkNode<StkType::JCRev, 1>, StkNode<StkType::PRCRev, 1>)

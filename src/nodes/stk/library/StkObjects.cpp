@@ -78,6 +78,17 @@ namespace
     template <typename Type>
     struct Reverb : Type
     {
+        explicit Reverb (int hostFactor)
+        {
+            // The filters in the lines take as much of high tones at any rate; at 44.1 and 48 kHz their pole is 0.2
+            if constexpr (requires { this->combFilters_; })
+                for (auto& filter : this->combFilters_)
+                {
+                    const auto x = 1.0 + 1.6 / (hostFactor * hostFactor);
+                    filter.setPole (x - std::sqrt (x * x - 1.0));
+                }
+        }
+
         /** The time in which it decays by 60 dB. 0, with which each node begins, is a second. */
         void setParameter (int, double value, double sampleRate)
         {
