@@ -36,6 +36,23 @@ TEST_CASE ("Signal language: where members lie")
     CHECK (*(char**) (other + offset ("d") + 8) == other + offset ("ps"));
 }
 
+TEST_CASE ("Signal language: showing many elements takes no longer than they are")
+{
+    snex::test::Program program ("span<float, 20000> s; dyn<float> d = s;");
+    const auto& data = program.functionClass->getData();
+    const auto start = juce::Time::getMillisecondCounter();
+
+    for (const auto* const member : data.getMembers())
+    {
+        juce::String text;
+        int indentation = 0;
+        member->getType().complexType->dumpTable (text, indentation, data.getData(), data.getData() + member->position);
+        CHECK (text.contains ("float [19999]{ Value: 0.f, Size: 4, "));
+    }
+
+    CHECK (juce::Time::getMillisecondCounter() - start < 10000);       // it was minutes
+}
+
 TEST_CASE ("Signal language: the second variable of a name changes nothing")
 {
     snex::test::Program program ("span<int, 2> s; int d = 7; int e = 8; dyn<int> d = s;");

@@ -85,6 +85,22 @@ private:
 /** "gain is a float: write 0.0f", when a variable begins with a number of another type. */
 juce::String describeOtherNumber (const juce::Identifier& name, Types::TypeId, const TypedValue&);
 
+/** Appends what "dump" writes for each of many elements. Each gets an empty text: in one that grows, JUCE looks for the end each time. */
+template <typename Dump>
+void dumpElements (juce::String& text, int numElements, Dump dump)
+{
+    juce::StringArray elements;
+
+    for (int i = 0; i < numElements; ++i)
+    {
+        juce::String element;
+        dump (element, i);
+        elements.add (element);
+    }
+
+    text << elements.joinIntoString ({});
+}
+
 /** Appends a line about a scalar in memory. */
 void dumpItem (juce::String&, int indentation, const juce::String& symbol, const void* blockStart, const void* data, size_t size, Types::TypeId);
 

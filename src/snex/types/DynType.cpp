@@ -23,15 +23,15 @@ void DynType::dumpTable (juce::String& text, int& indentation, const void* block
 
     ++indentation;
 
-    for (int i = 0; i < value.size; ++i)
+    dumpElements (text, value.size, [&] (juce::String& line, int i)
     {
         const auto* const element = (const char*) value.data + (size_t) i * elementType.getStride();
 
         if (elementType.isComplex())
-            elementType.complexType->dumpTable (text, indentation, blockStart, element);
+            elementType.complexType->dumpTable (line, indentation, blockStart, element);
         else
-            dumpItem (text, indentation, "[" + juce::String (i) + "]", blockStart, element, elementType.getSize(), elementType.typeId);
-    }
+            dumpItem (line, indentation, "[" + juce::String (i) + "]", blockStart, element, elementType.getSize(), elementType.typeId);
+    });
 
     --indentation;
 }

@@ -18,13 +18,11 @@ void SpanType::dumpTable (juce::String& text, int& indentation, const void* bloc
 {
     ++indentation;
     const auto stride = elementType.getStride();
-    juce::StringArray elements;         // whoever appended them one by one would look for the end of a long text each time
 
-    for (int i = 0; i < size; ++i)
+    dumpElements (text, size, [&] (juce::String& line, int i)
     {
         const auto index = "[" + juce::String (i) + "]";
         const auto* const element = (const char*) data + (size_t) i * stride;
-        juce::String line;
 
         if (elementType.isComplex())
         {
@@ -35,11 +33,8 @@ void SpanType::dumpTable (juce::String& text, int& indentation, const void* bloc
         {
             dumpItem (line, indentation, index, blockStart, element, stride, elementType.typeId);
         }
+    });
 
-        elements.add (line);
-    }
-
-    text << elements.joinIntoString ({});
     --indentation;
 }
 
