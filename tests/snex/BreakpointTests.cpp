@@ -47,6 +47,17 @@ TEST_CASE ("Signal language: a breakpoint doesn't look for variables that don't 
     CHECK (scope.breakpointHandler.numUsedEntries == 1);
 }
 
+TEST_CASE ("Signal language: a breakpoint in an inlined function shows the numbers that it was called with")
+{
+    GlobalScope scope;
+    scope.addOptimizationPass ("Inlining");
+    const auto program = compile (scope, "int g (int a, double b) { Console.stop (1); return a; } int f (int x) { return g (7, 0.25) + g (x, 1.0) + g (9, 0.5); }");
+    scope.breakpointHandler.abort();
+    program->getFunction (NamespacedIdentifier ("f")).call<int> (1);
+    CHECK (scope.breakpointHandler.entries[0].value.toString() == "9");
+    CHECK (scope.breakpointHandler.entries[1].value.toString() == "0.5");
+}
+
 TEST_CASE ("Signal language: a program that would run for hours can be aborted")
 {
     GlobalScope scope;

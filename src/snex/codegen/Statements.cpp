@@ -55,7 +55,8 @@ void FunctionGenerator::visit (InlinedArgument& argument)
     auto& variable = *argument.variable;
     const auto& type = argument.symbol.type;
 
-    if (value.isConstExpr() && ! argument.isWritten)
+    // Only a breakpoint asks for the variable then.
+    if (value.isConstExpr() && ! argument.isWritten && ! canBeAborted)
         return;
 
     if (type.isRef)
