@@ -23,6 +23,8 @@ void JavascriptEnvelopeModulator::handleOrvaEvent (const OrvaEvent& event)
 
     if (event.isNoteOn())
         lastNoteOn = event;
+    else if (! event.isNoteOff())       // notes come with their voices
+        withActiveNetwork ([&] (ScriptNetwork& network) { network.handleEvent (event); });
 }
 
 float JavascriptEnvelopeModulator::startVoice (int voiceIndex)
