@@ -98,6 +98,13 @@ ConnectionBase* MacroParameter::findConnectionTo (const NodeParameter& parameter
     return found != connections.end() ? found->get() : nullptr;
 }
 
+/** The parameters of programs come and go with their text. */
+static bool mayGetTarget (const DspNetwork& network, const juce::ValueTree& connection)
+{
+    const auto node = network.getNodeWithId (connection[PropertyIds::NodeId].toString());
+    return node != nullptr && node->asContainer() == nullptr;
+}
+
 bool MacroParameter::rebuildCallback (DspNetwork& network)
 {
     const auto wasInGraph = std::exchange (isInGraph, network.isInGraph (*getParentNode()));
@@ -120,6 +127,10 @@ bool MacroParameter::rebuildCallback (DspNetwork& network)
             wantsValue = connection->hasChanged() || wantsValue;
             newSender.targets.push_back (std::move (*target));
             newConnections.push_back (connection);
+            ++i;
+        }
+        else if (mayGetTarget (network, child))
+        {
             ++i;
         }
         else
