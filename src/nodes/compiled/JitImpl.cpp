@@ -9,7 +9,7 @@ namespace scriptnode::core
 
 static constexpr auto takesTooLong = "The loops take too long";
 
-JitAlgorithm::JitAlgorithm (int voices) : numVoices (voices), notes (static_cast<size_t> (voices)), controllers (notes.size())
+JitAlgorithm::JitAlgorithm (int voices) : numVoices (voices), notes (static_cast<size_t> (voices), PlayedNotes (voices > 1)), controllers (notes.size())
 {
     for (const auto* pass : { "ConstantFolding", "DeadCodeElimination", "Inlining", "BinaryOpOptimisation" })
         scope.addOptimizationPass (pass);
@@ -203,7 +203,7 @@ void JitAlgorithm::reset() noexcept
         }
         else if (program->hasPlayed (voice))
         {
-            notes[voice] = {};
+            notes[voice].clear();
             program->forgetInput (voice);
         }
     }
@@ -230,7 +230,7 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
         if (program != nullptr && program->hasBegunAnew (voice))
             repeatEvents (voice);
 
-        notes[voice].follow (event, numVoices > 1);
+        notes[voice].follow (event);
         controllers[voice].follow (event);
 
         if (program != nullptr)

@@ -47,6 +47,9 @@ static int countChannels (const Span<Bus>& buses)
 void SoulPatch::initialise (NodeBase& n)
 {
     node = &n;
+    const auto isPolyphonic = n.getLink().isPolyphonic;
+    notes.assign (isPolyphonic ? VoiceIndex::numSlots : 1, PlayedNotes (isPolyphonic));
+    controllers.resize (notes.size());
     patchFile.initialise (node, this);
 }
 
@@ -329,7 +332,9 @@ void SoulPatch::reset() noexcept
     }
     else if (isPlayable)
     {
-        notes.fill ({});
+        for (auto& played : notes)
+            played.clear();
+
         forgetInput();
     }
 }
@@ -352,29 +357,22 @@ void SoulPatch::forgetInput() noexcept
 /** Tells a player that has begun anew which notes sound already, and where the controllers are. */
 void SoulPatch::repeatEvents (Voice& voice) noexcept
 {
-    const auto isOnlyOne = playing->voices.size() == 1;
     const auto index = static_cast<size_t> (&voice - playing->voices.data());
     const auto tell = [&] (const auto& event) { voice.add (event.toMidiMessage(), 0); };
 
-    for (const auto& note : isOnlyOne ? std::span (notes) : std::span (notes).subspan (index, 1))
-        note.repeat (tell);
-
+    notes[index].repeat (tell);
     controllers[index].repeat (tell);
 }
 
 /** A patch that takes over goes on with these. */
 void SoulPatch::followEvents (const OrvaEvent& event) noexcept
 {
-    if (event.releasesAllKeys())
-        notes.fill ({});
+    const auto& voiceIndex = node->getLink().voiceIndex;
 
-    const auto& link = node->getLink();
-    const auto voice = link.isPolyphonic ? link.voiceIndex.getForThisThread() : event.getNoteNumber() & 127;
+    for (auto& played : voiceIndex.getChanged (std::span (notes)))
+        played.follow (event);
 
-    if (event.isNoteOnOrOff() && voice != VoiceIndex::allVoices)
-        notes[static_cast<size_t> (voice & (VoiceIndex::numSlots - 1))].follow (event, link.isPolyphonic);
-
-    for (auto& known : link.voiceIndex.getChanged (std::span<KnownControllers> (controllers)))
+    for (auto& known : voiceIndex.getChanged (std::span (controllers)))
         known.follow (event);
 }
 

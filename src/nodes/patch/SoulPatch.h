@@ -5,7 +5,7 @@
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
 #include "nodes/algorithm/KnownControllers.h"
-#include "nodes/algorithm/PlayedNote.h"
+#include "nodes/algorithm/PlayedNotes.h"
 #include "nodes/patch/LibraryHolder.h"
 
 namespace scriptnode::core
@@ -99,8 +99,8 @@ private:
 
     std::unique_ptr<Playing> playing;                           // changes with both locks of the graph held
     bool isPlayable = false;                                    // with the network lock held
-    std::array<PlayedNote, VoiceIndex::numSlots> notes;         // of each voice, or of each key without voices; with the network lock held
-    std::array<KnownControllers, VoiceIndex::numSlots> controllers;     // of each voice, or only the first
+    std::vector<PlayedNotes> notes;                             // of each voice; with the network lock held
+    std::vector<KnownControllers> controllers;                  // the same
 
     std::atomic<State> state { State::noProgram };
     mutable juce::SpinLock textLock;

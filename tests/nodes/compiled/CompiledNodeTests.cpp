@@ -1,6 +1,7 @@
 #include "nodes/Nodes.h"
 #include "nodes/compiled/JitNodes.h"
 #include "nodes/compiled/SimpleJit.h"
+#include "nodes/network/GraphActions.h"
 #include "tests/nodes/TestGraph.h"
 #include "tests/support/Messages.h"
 #include "tests/support/RealtimeGuard.h"
@@ -154,6 +155,21 @@ TEST_CASE ("Programs: a new text takes over, with the values of its parameters; 
     CHECK (getParameterNames (graph) == "A");
     CHECK (render (graph) == 1.0f);
 
+    // So has what drives it
+    {
+        const NetworkEdit edit (graph.network->getLink());
+        GraphActions::addMacroParameter (*graph.network->getRootNode()->asContainer(), "Macro");
+    }
+
+    const auto macro = graph.network->getRootNode()->getParameter ("Macro");
+    REQUIRE (node.getParameter ("A")->addConnectionFrom ("graph.Macro").isObject());
+
+    for (const juce::String name : { "New", "A" })
+        setCode ("float a = 9.0f; void set" + name + " (double x) { a = (float)x; } float processSample (float x) { return a; }");
+
+    macro->setValueAndStoreAsync (0.25);
+    CHECK (render (graph) == 0.25f);
+
     juce::String many;
 
     for (int i = 0; i < 14; ++i)
@@ -178,6 +194,37 @@ TEST_CASE ("Programs: a new text plays the notes that sound, and no others")
 
         // The voice of a note that was let go sounds on
         CHECK (render (graph, 3) == (end == OrvaEvent::Type::NoteOff ? 60.0f : 0.0f));
+    }
+}
+
+TEST_CASE ("Programs: one that begins anew while a chord is held knows all of its keys, in their order")
+{
+    const juce::String counts = "struct Event { int a = 0; int b = 0; int c = 0; int d = 0; }; int held = 0; int last = 0;"
+                                "void handleEvent (Event& e) { if (e.a % 256 == 1) { held += 1; last = (e.a / 65536) % 256; } if (e.a % 256 == 2) { held -= 1; } }"
+                                "float processSample (float x) { return (float)(held * 1000 + last); }";
+
+    for (const auto takesOver : { false, true })
+    {
+        TestGraph graph (createProgram ("core.jit", counts));
+        const auto play = [&] (OrvaEvent::Type type, int number)    { graph.network->handleEvent ({ type, number, 100 }, ScriptNetwork::allVoices); };
+
+        for (const auto number : { 60, 72, 67, 64 })
+            play (OrvaEvent::Type::NoteOn, number);
+
+        play (OrvaEvent::Type::NoteOff, 72);
+        CHECK (render (graph) == 3064.0f);
+
+        if (takesOver)
+            graph.getNode ("jit").setNodeProperty ("Code", counts + " ");
+        else
+            graph.network->forgetInput();
+
+        CHECK (render (graph) == 3064.0f);
+
+        for (const auto number : { 60, 67, 64 })
+            play (OrvaEvent::Type::NoteOff, number);
+
+        CHECK (render (graph) == 64.0f);
     }
 }
 
