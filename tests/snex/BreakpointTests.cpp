@@ -6,6 +6,7 @@ using namespace snex::jit;
 
 static JitCompiledFunctionClass::Ptr compile (GlobalScope& scope, const juce::String& code)
 {
+    scope.addOptimizationPass ("Inlining");     // as in the playground
     scope.breakpointHandler.active = true;
     Compiler compiler (scope);
     const auto result = compiler.compileToFunctionClass (code);
@@ -36,6 +37,15 @@ TEST_CASE ("Signal language: a breakpoint halts the program and shows its variab
 
     handler.resume();
     CHECK (run.get() == 7);
+}
+
+TEST_CASE ("Signal language: a breakpoint in a called function tells its own line, not that of the call")
+{
+    GlobalScope scope;
+    const auto program = compile (scope, "int g (int a)\n{ Console.stop (1); return a; }\nint f (int a)\n{ return g (a); }");
+    scope.breakpointHandler.abort();
+    program->getFunction (NamespacedIdentifier ("f")).call<int> (1);
+    CHECK (scope.breakpointHandler.line == 2);
 }
 
 TEST_CASE ("Signal language: a breakpoint doesn't look for variables that don't exist there")

@@ -106,6 +106,12 @@ TEST_CASE ("Signal language: words that are skipped, and elements that C++ would
         { "int f (float x) { return (short int)x; }",   "Line 1: short is skipped, and this is int: leave it out" },
         { "constexpr int seed = 1;",                    "" },
         { "int f (int i) { return i;\n",                "Line 2: the last } is missing" },
+        { "float z = 0.0f;\nfloat z = 1.0f;\nspan<int, 2> z = { 1 };", "Line 2: z is already definedLine 3: z is already defined" },
+        { "int f (int i) { return i; }\nint f (int j) { return 1; }\nint f (float x) { return 1; }", "Line 2: f is already defined, and this one is never called" },
+
+        // A function that stands in the place of a call has its own lines.
+        { "span<int, 2> d; int g (int i)\n{ for (auto s : d) { s = i; } return i; }\nint f (int i)\n{ return g (i); }",
+          "Line 2: in C++, s would be a copy, and the elements stay as they are: write auto& s, or change another variable" },
         { "void f (block b) { for (auto s : b) { s = 1.0f; } }", "Line 1: in C++, s would be a copy, and the elements stay as they are: write auto& s, or change another variable" },
         { "void f (block b) { for (auto& s : b) { s = 1.0f; if (s > 2.0f) {\nbreak; } } }", "Line 2: C++ would keep the new s, which is lost here: leave the loop before it changes, or in the next turn" },
         { "void f (block b) { for (auto& s : b) { if (s > 2.0f) { break; } if (s > 1.0f) { s = 0.0f; continue; } else { return; } } }", "" },

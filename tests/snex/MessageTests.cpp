@@ -63,6 +63,15 @@ TEST_SUITE ("Signal language")
         });
     }
 
+    TEST_CASE ("Messages name the line of the mistake, not the next one")
+    {
+        checkErrors ({
+            { "float gain = 0;\n\nint n = 1;",              "Line 1: gain is a float: write 0.0f" },
+            { "void f (float x)\n{\nfor (auto& s : x)\n{\n}\nx = 1.0f; }", "Line 3: Can't iterate over float" },
+            { "int f (int a)\n{\na = 1;\n}\nint n = 1;",     "Line 4: function must return a value" },
+        });
+    }
+
     TEST_CASE ("Messages about names")
     {
         checkErrors ({

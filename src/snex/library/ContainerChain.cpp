@@ -76,13 +76,13 @@ juce::Result inlineForwarding (const juce::Identifier& name, InlineData& d)
         if (functions == nullptr || ! functions->hasFunction (id))
             return juce::Result::fail (TypeDescriptor (chain->types[i], false, true).toString() + " does not have a method " + name);
 
-        const auto object = call.getObject()->clone (data.location);
+        const auto object = call.getObject()->clone();
         const SymbolRecord function (id, TypeDescriptor());
         Expression::Ptr member (new DotOperator (data.location, createReference (data.location, *chain, i, object->asExpression()), new VariableReference (data.location, function)));
         auto* const childCall = block->addStatement (new FunctionCall (data.location, member, function, {}));
 
         for (int a = 0; a < call.getNumArguments(); ++a)
-            childCall->addStatement (call.getArgument (a).clone (data.location).get());
+            childCall->addStatement (call.getArgument (a).clone().get());
     }
 
     data.target = block;

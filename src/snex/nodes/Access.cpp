@@ -15,9 +15,9 @@ DotOperator::DotOperator (const CodeLocation& l, Expression::Ptr object, Express
     addStatement (member.get());
 }
 
-Statement::Ptr DotOperator::clone (const CodeLocation& l) const
+Statement::Ptr DotOperator::clone() const
 {
-    return new DotOperator (l, cloneExpression (0, l), cloneExpression (1, l));
+    return new DotOperator (location, cloneExpression (0), cloneExpression (1));
 }
 
 void DotOperator::processChildren (BaseCompiler& compiler, BaseScope& scope)
@@ -79,9 +79,9 @@ Subscript::Subscript (const CodeLocation& l, Expression::Ptr object, Expression:
     addStatement (index.get());
 }
 
-Statement::Ptr Subscript::clone (const CodeLocation& l) const
+Statement::Ptr Subscript::clone() const
 {
-    return new Subscript (l, cloneExpression (0, l), cloneExpression (1, l));
+    return new Subscript (location, cloneExpression (0), cloneExpression (1));
 }
 
 juce::ValueTree Subscript::toValueTree() const
@@ -165,9 +165,9 @@ CastedSimd::CastedSimd (const CodeLocation& l, Expression::Ptr span) : Expressio
     addStatement (span.get());
 }
 
-Statement::Ptr CastedSimd::clone (const CodeLocation& l) const
+Statement::Ptr CastedSimd::clone() const
 {
-    return new CastedSimd (l, cloneExpression (0, l));
+    return new CastedSimd (location, cloneExpression (0));
 }
 
 void CastedSimd::work (BaseCompiler& compiler, BaseScope&)
@@ -201,9 +201,9 @@ MemoryReference::MemoryReference (const CodeLocation& l, Expression::Ptr object,
     addStatement (object.get());
 }
 
-Statement::Ptr MemoryReference::clone (const CodeLocation& l) const
+Statement::Ptr MemoryReference::clone() const
 {
-    return new MemoryReference (l, cloneExpression (0, l), type, offset);
+    return new MemoryReference (location, cloneExpression (0), type, offset);
 }
 
 juce::ValueTree MemoryReference::toValueTree() const

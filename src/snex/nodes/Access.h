@@ -17,7 +17,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getExpression (1)->getType(); }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "Dot"; }
 
     bool isPlace() const override                                   { return true; }
@@ -43,7 +43,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return elementType; }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "Subscript"; }
     juce::ValueTree toValueTree() const override;
 
@@ -66,7 +66,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return type; }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "CastedSimd"; }
 
     bool isPlace() const override                                   { return true; }
@@ -85,7 +85,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return type; }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "MemoryReference"; }
     juce::ValueTree toValueTree() const override;
     bool isPlace() const override                                   { return true; }

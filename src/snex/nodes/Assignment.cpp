@@ -15,9 +15,9 @@ Assignment::Assignment (const CodeLocation& l, Expression::Ptr target, Token typ
     addStatement (target.get());
 }
 
-Statement::Ptr Assignment::clone (const CodeLocation& l) const
+Statement::Ptr Assignment::clone() const
 {
-    return new Assignment (l, cloneExpression (1, l), assignmentType, cloneExpression (0, l), isFirstAssignment);
+    return new Assignment (location, cloneExpression (1), assignmentType, cloneExpression (0), isFirstAssignment);
 }
 
 juce::ValueTree Assignment::toValueTree() const
@@ -60,8 +60,7 @@ void Assignment::processChildren (BaseCompiler& compiler, BaseScope& scope)
         if (symbol.type.isRef)
             throwError ("Can't define a reference here");
 
-        if (auto& classScope = scope.getClassScope(); classScope.rootData != nullptr)
-            classScope.rootData->addEntry (symbol);
+        addToClass (compiler, scope.getClassScope(), symbol, location);
     }
 
     Expression::processChildren (compiler, scope);

@@ -27,7 +27,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getTarget().getType(); }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "Assignment"; }
     juce::ValueTree toValueTree() const override;
     std::vector<NamespacedIdentifier> getInstanceIds() const override;

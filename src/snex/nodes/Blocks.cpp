@@ -24,7 +24,7 @@ void appendTreeAsText (juce::String& text, const juce::ValueTree& tree, int dept
 void cloneBlock (const Statement& source, StatementBlock& target)
 {
     for (int i = 0; i < source.getNumChildren(); ++i)
-        target.addStatement (source.getChild (i)->clone (target.location).get());
+        target.addStatement (source.getChild (i)->clone().get());
 }
 
 } // namespace
@@ -50,18 +50,18 @@ juce::String SyntaxTree::toString (int format) const
     return text;
 }
 
-Statement::Ptr SyntaxTree::clone (const CodeLocation& l) const
+Statement::Ptr SyntaxTree::clone() const
 {
-    juce::ReferenceCountedObjectPtr<StatementBlock> copy (new StatementBlock (l, path));
+    juce::ReferenceCountedObjectPtr<StatementBlock> copy (new StatementBlock (location, path));
     copy->isInlinedFunction = true;
     cloneBlock (*this, *copy);
     return copy;
 }
 
 //==============================================================================
-Statement::Ptr StatementBlock::clone (const CodeLocation& l) const
+Statement::Ptr StatementBlock::clone() const
 {
-    juce::ReferenceCountedObjectPtr<StatementBlock> copy (new StatementBlock (l, path));
+    juce::ReferenceCountedObjectPtr<StatementBlock> copy (new StatementBlock (location, path));
     copy->isInlinedFunction = isInlinedFunction;
     copy->returnType = returnType;
     cloneBlock (*this, *copy);

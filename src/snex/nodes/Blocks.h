@@ -20,7 +20,7 @@ public:
     TypeDescriptor getType() const override                         { return returnType; }
 
     /** As an inlined function. */
-    Ptr clone (const CodeLocation&) const override;
+    Ptr clone() const override;
 
     juce::Identifier getStatementId() const override                { return "SyntaxTree"; }
 };
@@ -39,7 +39,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return returnType; }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return isInlinedFunction ? "InlinedFunction" : "StatementBlock"; }
 
     bool isInlinedFunction = false;

@@ -31,9 +31,9 @@ TypeDescriptor ReturnStatement::getType() const
     return function != nullptr ? function->returnType : TypeDescriptor();
 }
 
-Statement::Ptr ReturnStatement::clone (const CodeLocation& l) const
+Statement::Ptr ReturnStatement::clone() const
 {
-    return getNumChildren() == 0 ? new ReturnStatement (l) : new ReturnStatement (l, cloneExpression (0, l));
+    return getNumChildren() == 0 ? new ReturnStatement (location) : new ReturnStatement (location, cloneExpression (0));
 }
 
 juce::Identifier ReturnStatement::getStatementId() const
@@ -79,9 +79,9 @@ IfStatement::IfStatement (const CodeLocation& l, Expression::Ptr condition, Ptr 
         addStatement (falseBranch.get());
 }
 
-Statement::Ptr IfStatement::clone (const CodeLocation& l) const
+Statement::Ptr IfStatement::clone() const
 {
-    return new IfStatement (l, cloneExpression (0, l), getTrueBranch().clone (l), getFalseBranch() != nullptr ? getFalseBranch()->clone (l) : nullptr);
+    return new IfStatement (location, cloneExpression (0), getTrueBranch().clone(), getFalseBranch() != nullptr ? getFalseBranch()->clone() : nullptr);
 }
 
 void IfStatement::work (BaseCompiler& compiler, BaseScope&)
@@ -98,10 +98,10 @@ Loop::Loop (const CodeLocation& l, const SymbolRecord& i, Expression::Ptr contai
     addStatement (body.get());
 }
 
-Statement::Ptr Loop::clone (const CodeLocation& l) const
+Statement::Ptr Loop::clone() const
 {
-    const auto body = getBody().clone (l);
-    juce::ReferenceCountedObjectPtr<Loop> copy (new Loop (l, iterator, cloneExpression (0, l), static_cast<StatementBlock*> (body.get())));
+    const auto body = getBody().clone();
+    juce::ReferenceCountedObjectPtr<Loop> copy (new Loop (location, iterator, cloneExpression (0), static_cast<StatementBlock*> (body.get())));
     copy->changesElements = changesElements;
     return copy;
 }

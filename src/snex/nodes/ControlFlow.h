@@ -19,7 +19,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override;
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override;
     juce::ValueTree toValueTree() const override;
     bool isConstExpr() const override                               { return getNumChildren() == 0 || getChild (0)->isConstExpr(); }
@@ -40,7 +40,7 @@ public:
     Statement* getFalseBranch() const noexcept                      { return getChild (2); }
 
     void accept (NodeVisitor&) override;
-    Ptr clone (const CodeLocation&) const override;
+    Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "IfStatement"; }
 
 private:
@@ -62,7 +62,7 @@ public:
     StatementBlock& getBody() const noexcept                        { return static_cast<StatementBlock&> (*getChild (1)); }
 
     void accept (NodeVisitor&) override;
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "Loop"; }
     juce::ValueTree toValueTree() const override;
 
@@ -95,7 +95,7 @@ public:
     ControlFlowStatement (const CodeLocation& l, bool b) : Expression (l), isBreak (b) {}
 
     void accept (NodeVisitor&) override;
-    Statement::Ptr clone (const CodeLocation& l) const override     { return new ControlFlowStatement (l, isBreak); }
+    Statement::Ptr clone() const override                           { return new ControlFlowStatement (location, isBreak); }
     juce::Identifier getStatementId() const override                { return isBreak ? "break" : "continue"; }
 
     const bool isBreak;

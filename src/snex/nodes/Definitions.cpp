@@ -1,6 +1,7 @@
 #include "snex/nodes/Definitions.h"
 
 #include "snex/nodes/VariableReference.h"
+#include "snex/runtime/CppText.h"
 #include "snex/types/DynType.h"
 #include "snex/types/SpanType.h"
 #include "snex/types/VariadicType.h"
@@ -31,13 +32,22 @@ bool isComplete (const ComplexType* type)
 
 } // namespace
 
-Statement::Ptr ComplexTypeDefinition::clone (const CodeLocation& l) const
+void TypeDefinitionBase::addToClass (BaseCompiler& compiler, ClassScope& classScope, const SymbolRecord& symbol, const CodeLocation& location)
 {
-    juce::ReferenceCountedObjectPtr<ComplexTypeDefinition> copy (new ComplexTypeDefinition (l, ids, type));
+    // A struct has its members already.
+    const auto result = classScope.rootData != nullptr ? classScope.rootData->addEntry (symbol) : juce::Result::ok();
+
+    if (result.failed() && compiler.cppText != nullptr)
+        compiler.cppText->addRemark (location, result.getErrorMessage());
+}
+
+Statement::Ptr ComplexTypeDefinition::clone() const
+{
+    juce::ReferenceCountedObjectPtr<ComplexTypeDefinition> copy (new ComplexTypeDefinition (location, ids, type));
     copy->initValues = initValues;
 
     if (getNumChildren() > 0)
-        copy->addStatement (getChild (0)->clone (l).get());
+        copy->addStatement (getChild (0)->clone().get());
 
     return copy;
 }
@@ -94,8 +104,7 @@ void ComplexTypeDefinition::layOutData (BaseCompiler& compiler, BaseScope& scope
             if (type.isRef)
                 throwError ("Can't define a reference here");
 
-            if (const auto& rootData = scope.getClassScope().rootData)
-                rootData->addEntry ({ id, type });
+            addToClass (compiler, scope.getClassScope(), { id, type }, location);
         }
         else
         {

@@ -21,7 +21,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return type; }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "ComplexTypeDefinition"; }
     juce::ValueTree toValueTree() const override;
     std::vector<NamespacedIdentifier> getInstanceIds() const override   { return ids; }
@@ -50,7 +50,7 @@ public:
     ClassStatement (const CodeLocation&, StructType&, Ptr body);
 
     void accept (NodeVisitor&) override;
-    Ptr clone (const CodeLocation&) const override                  { return nullptr; }
+    Ptr clone() const override                                      { return nullptr; }
     juce::Identifier getStatementId() const override                { return "ClassStatement"; }
     juce::ValueTree toValueTree() const override;
 

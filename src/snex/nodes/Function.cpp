@@ -5,6 +5,7 @@
 #include "snex/nodes/NodeVisitor.h"
 #include "snex/parse/BlockParser.h"
 #include "snex/runtime/ClassScope.h"
+#include "snex/runtime/CppText.h"
 #include "snex/types/DynType.h"
 
 namespace snex::jit::Operations
@@ -116,6 +117,11 @@ void Function::parse (BaseCompiler& compiler, BaseScope& scope)
         if (parameters.back() == nullptr)
             throwError (argument.id.toString() + " is already defined");
     }
+
+    const auto isSame = [this] (const auto& other) { return other->id == data.id && other->matchesSignature (data, false); };
+
+    if (const auto& program = classScope.rootData; compiler.cppText != nullptr && program != nullptr && std::any_of (program->functions.begin(), program->functions.end(), isSame))
+        compiler.cppText->addRemark (location, data.id.toString() + " is already defined, and this one is never called");
 
     record = &registerAt (classScope);
 

@@ -17,7 +17,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return data.returnType; }
-    Ptr clone (const CodeLocation&) const override                  { return nullptr; }
+    Ptr clone() const override                                      { return nullptr; }
     juce::Identifier getStatementId() const override                { return "Function"; }
     juce::ValueTree toValueTree() const override;
 

@@ -23,13 +23,13 @@ FunctionCall::FunctionCall (const CodeLocation& l, Expression::Ptr calledOn, con
     }
 }
 
-Statement::Ptr FunctionCall::clone (const CodeLocation& l) const
+Statement::Ptr FunctionCall::clone() const
 {
-    juce::ReferenceCountedObjectPtr<FunctionCall> copy (new FunctionCall (l, nullptr, { function.id, function.returnType }, function.templateParameters));
+    juce::ReferenceCountedObjectPtr<FunctionCall> copy (new FunctionCall (location, nullptr, { function.id, function.returnType }, function.templateParameters));
     copy->hasObject = hasObject;
 
     for (int i = 0; i < getNumChildren(); ++i)
-        copy->addStatement (getChild (i)->clone (l).get());
+        copy->addStatement (getChild (i)->clone().get());
 
     return copy;
 }

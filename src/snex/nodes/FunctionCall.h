@@ -37,7 +37,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return function.returnType; }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "FunctionCall"; }
     juce::ValueTree toValueTree() const override;
 

@@ -39,7 +39,7 @@ struct InlinedFunction
 juce::Result InlinedFunction::expand (SyntaxTreeInlineData& data) const
 {
     auto& call = data.expression;
-    const auto copy = body->clone (data.location);
+    const auto copy = body->clone();
     auto& block = static_cast<StatementBlock&> (*copy);
     block.returnType = function.returnType;
 
@@ -48,7 +48,7 @@ juce::Result InlinedFunction::expand (SyntaxTreeInlineData& data) const
 
     for (int i = 0; i < call.getNumArguments(); ++i)
     {
-        const auto value = call.getArgument (i).clone (data.location);
+        const auto value = call.getArgument (i).clone();
         juce::ReferenceCountedObjectPtr<InlinedArgument> argument (new InlinedArgument (data.location, i, function.args[(size_t) i], value->asExpression()));
         argument->isWritten = isWritten[(size_t) i];
         block.addStatement (argument.get(), true);
@@ -74,12 +74,12 @@ void InlinedFunction::bindObject (StatementBlock& block, FunctionCall& call) con
         if (const auto* const dot = dynamic_cast<const DotOperator*> (s.getParent()); dot != nullptr && &dot->getMember() == reference)
             return false;
 
-        const auto member = reference->clone (s.location);
+        const auto member = reference->clone();
         s.replaceInParent (new DotOperator (s.location, new VariableReference (s.location, self), member->asExpression()));
         return false;
     });
 
-    const auto object = call.getObject()->clone (call.location);
+    const auto object = call.getObject()->clone();
     juce::ReferenceCountedObjectPtr<InlinedArgument> argument (new InlinedArgument (call.location, -1, self, object->asExpression()));
     argument->isWritten = true;
     block.addStatement (argument.get(), true);

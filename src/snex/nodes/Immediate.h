@@ -13,7 +13,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return { value.getType(), true }; }
-    Statement::Ptr clone (const CodeLocation& l) const override     { return new Immediate (l, value); }
+    Statement::Ptr clone() const override                           { return new Immediate (location, value); }
     juce::Identifier getStatementId() const override                { return "Immediate"; }
     juce::ValueTree toValueTree() const override;
     bool isConstExpr() const override                               { return true; }
@@ -29,7 +29,7 @@ public:
     using Expression::Expression;
 
     void accept (NodeVisitor&) override;
-    Statement::Ptr clone (const CodeLocation& l) const override     { return new Noop (l); }
+    Statement::Ptr clone() const override                           { return new Noop (location); }
     juce::Identifier getStatementId() const override                { return "Noop"; }
 };
 

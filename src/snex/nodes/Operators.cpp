@@ -19,9 +19,9 @@ juce::ValueTree TwoSidedOperator::toValueTree() const
 }
 
 //==============================================================================
-Statement::Ptr BinaryOp::clone (const CodeLocation& l) const
+Statement::Ptr BinaryOp::clone() const
 {
-    return new BinaryOp (l, cloneExpression (0, l), cloneExpression (1, l), op);
+    return new BinaryOp (location, cloneExpression (0), cloneExpression (1), op);
 }
 
 void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
@@ -60,9 +60,9 @@ void BinaryOp::work (BaseCompiler& compiler, BaseScope&)
 }
 
 //==============================================================================
-Statement::Ptr Compare::clone (const CodeLocation& l) const
+Statement::Ptr Compare::clone() const
 {
-    return new Compare (l, cloneExpression (0, l), cloneExpression (1, l), op);
+    return new Compare (location, cloneExpression (0), cloneExpression (1), op);
 }
 
 void Compare::work (BaseCompiler& compiler, BaseScope&)
@@ -89,9 +89,9 @@ LogicalNot::LogicalNot (const CodeLocation& l, Expression::Ptr operand) : Expres
     addStatement (operand.get());
 }
 
-Statement::Ptr LogicalNot::clone (const CodeLocation& l) const
+Statement::Ptr LogicalNot::clone() const
 {
-    return new LogicalNot (l, cloneExpression (0, l));
+    return new LogicalNot (location, cloneExpression (0));
 }
 
 void LogicalNot::work (BaseCompiler& compiler, BaseScope&)
@@ -108,9 +108,9 @@ TernaryOp::TernaryOp (const CodeLocation& l, Expression::Ptr condition, Expressi
     addStatement (falseValue.get());
 }
 
-Statement::Ptr TernaryOp::clone (const CodeLocation& l) const
+Statement::Ptr TernaryOp::clone() const
 {
-    return new TernaryOp (l, cloneExpression (0, l), cloneExpression (1, l), cloneExpression (2, l));
+    return new TernaryOp (location, cloneExpression (0), cloneExpression (1), cloneExpression (2));
 }
 
 void TernaryOp::work (BaseCompiler& compiler, BaseScope&)
@@ -136,9 +136,9 @@ Cast::Cast (const CodeLocation& l, Expression::Ptr source, Types::TypeId target)
     findComplexCast();
 }
 
-Statement::Ptr Cast::clone (const CodeLocation& l) const
+Statement::Ptr Cast::clone() const
 {
-    return new Cast (l, cloneExpression (0, l), targetType);
+    return new Cast (location, cloneExpression (0), targetType);
 }
 
 juce::ValueTree Cast::toValueTree() const
@@ -177,9 +177,9 @@ Negation::Negation (const CodeLocation& l, Expression::Ptr operand) : Expression
     addStatement (operand.get());
 }
 
-Statement::Ptr Negation::clone (const CodeLocation& l) const
+Statement::Ptr Negation::clone() const
 {
-    return new Negation (l, cloneExpression (0, l));
+    return new Negation (location, cloneExpression (0));
 }
 
 void Negation::work (BaseCompiler& compiler, BaseScope&)
@@ -200,9 +200,9 @@ Increment::Increment (const CodeLocation& l, Expression::Ptr operand, bool decre
     addStatement (operand.get());
 }
 
-Statement::Ptr Increment::clone (const CodeLocation& l) const
+Statement::Ptr Increment::clone() const
 {
-    return new Increment (l, cloneExpression (0, l), isDecrement, isPre);
+    return new Increment (location, cloneExpression (0), isDecrement, isPre);
 }
 
 juce::ValueTree Increment::toValueTree() const

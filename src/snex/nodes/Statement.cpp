@@ -114,9 +114,9 @@ bool Statement::forEachRecursive (const std::function<bool (Statement&)>& predic
     return false;
 }
 
-Expression::Ptr Statement::cloneExpression (int index, const CodeLocation& l) const
+Expression::Ptr Statement::cloneExpression (int index) const
 {
-    return children[(size_t) index]->clone (l)->asExpression();
+    return children[(size_t) index]->clone()->asExpression();
 }
 
 void Statement::logMessage (const BaseCompiler& compiler, int type, const juce::String& message) const

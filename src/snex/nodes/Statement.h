@@ -29,8 +29,8 @@ public:
 
     virtual TypeDescriptor getType() const          { return {}; }
 
-    /** A deep copy that finds its variables anew. Null for what can't be copied. */
-    virtual Ptr clone (const CodeLocation&) const = 0;
+    /** A deep copy that finds its variables anew, and keeps its place in the text. Null for what can't be copied. */
+    virtual Ptr clone() const = 0;
 
     /** The kind of node, as dumps name it. */
     virtual juce::Identifier getStatementId() const = 0;
@@ -101,7 +101,7 @@ protected:
     virtual void work (BaseCompiler&, BaseScope&) {}
 
     /** For `clone`: copies a child that has a value. */
-    juce::ReferenceCountedObjectPtr<Expression> cloneExpression (int index, const CodeLocation&) const;
+    juce::ReferenceCountedObjectPtr<Expression> cloneExpression (int index) const;
 
 private:
     void insertChild (Ptr, int index);
@@ -172,6 +172,10 @@ class TypeDefinitionBase
 public:
     virtual ~TypeDefinitionBase() = default;
     virtual std::vector<NamespacedIdentifier> getInstanceIds() const = 0;
+
+protected:
+    /** Gives a variable its place in the class. Of two with one name, the second one is the first one: programs run on with that, and editors tell it. */
+    static void addToClass (BaseCompiler&, ClassScope&, const SymbolRecord&, const CodeLocation&);
 };
 
 } // namespace snex::jit::Operations

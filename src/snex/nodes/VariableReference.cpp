@@ -87,9 +87,9 @@ InlinedArgument::InlinedArgument (const CodeLocation& l, int index, const Symbol
     addStatement (argument.get());
 }
 
-Statement::Ptr InlinedArgument::clone (const CodeLocation& l) const
+Statement::Ptr InlinedArgument::clone() const
 {
-    juce::ReferenceCountedObjectPtr<InlinedArgument> copy (new InlinedArgument (l, argumentIndex, symbol, cloneExpression (0, l)));
+    juce::ReferenceCountedObjectPtr<InlinedArgument> copy (new InlinedArgument (location, argumentIndex, symbol, cloneExpression (0)));
     copy->isWritten = isWritten;
     return copy;
 }

@@ -22,7 +22,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return symbol.type; }
-    Statement::Ptr clone (const CodeLocation& l) const override     { return new VariableReference (l, symbol, isLocalDefinition); }
+    Statement::Ptr clone() const override                           { return new VariableReference (location, symbol, isLocalDefinition); }
     juce::Identifier getStatementId() const override                { return "VariableReference"; }
     juce::ValueTree toValueTree() const override;
     SymbolRecord getSymbol() const override                         { return symbol; }
@@ -55,7 +55,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override                         { return getExpression (0)->getType(); }
-    Statement::Ptr clone (const CodeLocation&) const override;
+    Statement::Ptr clone() const override;
     juce::Identifier getStatementId() const override                { return "InlinedArgument"; }
     juce::ValueTree toValueTree() const override;
     bool isConstExpr() const override                               { return getExpression (0)->isConstExpr(); }
@@ -84,7 +84,7 @@ public:
 
     void accept (NodeVisitor&) override;
     TypeDescriptor getType() const override;
-    Statement::Ptr clone (const CodeLocation& l) const override     { return new VariableReference (l, argument->symbol); }
+    Statement::Ptr clone() const override                           { return new VariableReference (location, argument->symbol); }
     juce::Identifier getStatementId() const override                { return "InlinedParameter"; }
     juce::ValueTree toValueTree() const override;
     bool isConstExpr() const override                               { return argument->isConstExpr() && ! argument->isWritten; }

@@ -23,8 +23,8 @@ juce::ReferenceCountedObjectPtr<Operations::SyntaxTree> BlockParser::parseStatem
         parseUsingDeclarations();
     }
 
-    matchIf (Token::closeBrace);
     finaliseSyntaxTree (*tree);
+    matchIf (Token::closeBrace);
     return tree;
 }
 

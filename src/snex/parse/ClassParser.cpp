@@ -112,7 +112,7 @@ BlockParser::Statement NewClassParser::parseVariableOrFunction()
     if (compiler.cppText != nullptr)
         compiler.cppText->addWrite (target, value);
 
-    return new Operations::Assignment (location, target, Token::assign, value, true);
+    return new Operations::Assignment (target->location, target, Token::assign, value, true);
 }
 
 BlockParser::Statement NewClassParser::parseFunction()

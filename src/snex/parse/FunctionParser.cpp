@@ -129,6 +129,7 @@ BlockParser::Statement FunctionParser::parseBreakOrContinue()
 BlockParser::Statement FunctionParser::parseLoop()
 {
     match (Token::forKeyword);
+    const auto start = location;
     match (Token::openParen);
 
     if (! matchIfType())
@@ -162,7 +163,7 @@ BlockParser::Statement FunctionParser::parseLoop()
         body->addStatement (parseStatement().get());
     }
 
-    juce::ReferenceCountedObjectPtr<Operations::Loop> loop (new Operations::Loop (location, iterator, container, body));
+    juce::ReferenceCountedObjectPtr<Operations::Loop> loop (new Operations::Loop (start, iterator, container, body));
     loop->findChanges();
     return loop;
 }
