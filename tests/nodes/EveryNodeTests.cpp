@@ -215,6 +215,13 @@ TEST_CASE ("An instrument that asks for a higher rate sounds the same at any rat
     };
 
     CHECK (getDifference (playAtRate (44100.0), playAtRate (88200.0)) == 0.0f);
+
+    // A host whose rate is nearly enough plays the tree slower than others do
+    TestGraph graph ({ "stk.plucked" });
+    graph.instance.prepareForPlayback (96000.0, 512);
+    graph.instance.getBlockRenderer().setMinimumSampleRate (176400.0);
+    graph.network->prepareToPlay (96000.0, 512);
+    CHECK (isFinite (play (graph, createNoise (2, 2048), { 512 })));
 }
 
 TEST_CASE ("Every node comes back as it was saved")

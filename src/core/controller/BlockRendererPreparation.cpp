@@ -126,7 +126,7 @@ int BlockRenderer::findOversamplingFactor (double rateOfHost) const noexcept
 int BlockRenderer::getHostFactor() const noexcept
 {
     const auto factor = juce::jmax (1.0, getRateFactor (hostSampleRate));
-    return juce::roundToInt (factor * oversamplingFactor / findOversamplingFactor (hostSampleRate / factor));
+    return juce::jmax (1, juce::roundToInt (factor * oversamplingFactor / findOversamplingFactor (hostSampleRate / factor)));
 }
 
 bool BlockRenderer::needsOtherOversampler (const RootChain& root) const noexcept
