@@ -1,8 +1,8 @@
 #pragma once
 
-#include <bitset>
 #include <optional>
 #include <vector>
+#include "core/modulation/HeldKeys.h"
 #include "core/modulation/Modulator.h"
 #include "core/modulation/TimeModulation.h"
 #include "core/modulation/VoiceModulation.h"
@@ -94,8 +94,8 @@ private:
 
     Relaxed<bool> monophonic { false }, retrigger { true };
     bool worksOnSum = false;
-    std::array<int, 128> numNotes {};           // of each key: a song may play it once more before its end
-    std::bitset<128> pressedKeys, heldKeys;     // the pedal may hold more
+    HeldKeys pressedKeys;
+    std::bitset<128> heldKeys;          // the pedal may hold more
     bool isPedalDown = false;
 };
 

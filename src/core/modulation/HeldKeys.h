@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bitset>
 #include "base/events/OrvaEvent.h"
 #include "base/threads/Relaxed.h"
 
@@ -24,6 +25,15 @@ public:
     }
 
     int count() const noexcept      { return numKeys; }
+
+    /** Each key once: a song may play one again before its end. */
+    std::bitset<128> getNumbers() const noexcept
+    {
+        std::bitset<128> numbers;
+        std::for_each (keys.begin(), keys.begin() + numKeys, [&] (auto& key) { numbers.set (static_cast<size_t> (key.noteNumber & 127)); });
+        return numbers;
+    }
+
     void clear() noexcept           { numKeys = 0; }
 
 private:
