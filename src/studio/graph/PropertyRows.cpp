@@ -48,14 +48,28 @@ void ToggleButtonPropertyComponent::valueChanged (juce::Value&)
 }
 
 //==============================================================================
-SliderWithLimit::SliderWithLimit (const juce::String& name, const juce::Value& value, juce::Range<double> limits, double interval) : PropertyComponent (name)
+SliderWithLimit::SliderWithLimit (const juce::String& name, const juce::Value& v, std::function<juce::Range<double>()> limits, double interval)
+    : PropertyComponent (name), readLimits (std::move (limits)), value (v)
 {
     slider.setColour (juce::Slider::thumbColourId, juce::Colour (0xff666666));
     slider.setColour (juce::Slider::textBoxTextColourId, juce::Colours::white);
     slider.setColour (juce::TextEditor::textColourId, juce::Colours::white);
-    slider.setLimits (limits, interval);
-    slider.getValueObject().referTo (value);
+    slider.setLimits (readLimits(), interval);
+    slider.onValueChange = [this] { value = slider.getValue(); };
     addAndMakeVisible (slider);
+    value.addListener (this);
+    valueChanged (value);
+}
+
+/** A slider that refers to the value would cut it to its limits, and store that. */
+void SliderWithLimit::valueChanged (juce::Value&)
+{
+    const double newValue = value.getValue();
+
+    if (slider.getRange().clipValue (newValue) != newValue)
+        slider.setLimits (readLimits(), slider.interval);
+
+    slider.setValue (newValue, juce::dontSendNotification);
 }
 
 SliderWithLimit::Setter::Setter() : juce::Slider (LinearBar, TextBoxBelow)
@@ -214,10 +228,15 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, 
 
     if (id == PropertyIds::MinValue || id == PropertyIds::MaxValue)
     {
-        const TreeReader lock (node);
-        const double current = part[id], lowest = part.getProperty (PropertyIds::LowerLimit, 0.0), highest = part.getProperty (PropertyIds::UpperLimit, 1.0);
-        return std::make_unique<SliderWithLimit> (name, value, juce::Range<double> (juce::jmin (current, lowest), juce::jmax (current, highest)),
-                                                  juce::jmax (1.0e-5, static_cast<double> (part.getProperty (PropertyIds::StepSize, 0.01))));
+        const auto readLimits = [n = NodeBase::Ptr (&node), part, id]
+        {
+            const TreeReader lock (*n);
+            const double current = part[id], lowest = part.getProperty (PropertyIds::LowerLimit, 0.0), highest = part.getProperty (PropertyIds::UpperLimit, 1.0);
+            return juce::Range<double> (juce::jmin (current, lowest), juce::jmax (current, highest));
+        };
+
+        const auto interval = readTree (node, [&] { return juce::jmax (1.0e-5, static_cast<double> (part.getProperty (PropertyIds::StepSize, 0.01))); });
+        return std::make_unique<SliderWithLimit> (name, value, readLimits, interval);
     }
 
     if (name == "SoulPatch")

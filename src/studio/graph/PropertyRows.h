@@ -32,11 +32,12 @@ private:
     juce::Value value;
 };
 
-/** A bar whose range grows when something else is typed. */
-class SliderWithLimit : public juce::PropertyComponent
+/** A bar whose range grows when something else is typed. When the value comes from elsewhere and lies outside, the limits are read anew. */
+class SliderWithLimit : public juce::PropertyComponent,
+                        private juce::Value::Listener
 {
 public:
-    SliderWithLimit (const juce::String& name, const juce::Value&, juce::Range<double> limits, double interval);
+    SliderWithLimit (const juce::String& name, const juce::Value&, std::function<juce::Range<double>()> readLimits, double interval);
 
     void refresh() override {}
 
@@ -61,6 +62,10 @@ private:
         double interval = 0.01;
     };
 
+    void valueChanged (juce::Value&) override;
+
+    const std::function<juce::Range<double>()> readLimits;
+    juce::Value value;
     Setter slider;
 };
 
