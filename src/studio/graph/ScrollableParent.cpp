@@ -43,17 +43,27 @@ public:
     ~KeySteps() override
     {
         juce::Desktop::getInstance().removeFocusChangeListener (this);
-        globalFocusChanged (nullptr);
+        listenTo (nullptr);
     }
 
 private:
-    /** Only the component with the focus hears of all keys. */
     void globalFocusChanged (juce::Component* newFocused) override
+    {
+        const auto isInside = newFocused != nullptr && (newFocused == &parent || parent.isParentOf (newFocused));
+        listenTo (isInside ? newFocused : nullptr);
+
+        // A text field that closes leaves the keyboard to nobody, and nobody would hear Ctrl+Z or Escape.
+        if (std::exchange (hadKeyboard, isInside) && newFocused == nullptr && parent.isShowing() && parent.getPeer()->isFocused())
+            parent.grabKeyboardFocus();
+    }
+
+    /** Only the component with the focus hears of all keys. */
+    void listenTo (juce::Component* newFocused)
     {
         if (focused != nullptr)
             focused->removeKeyListener (this);
 
-        focused = newFocused != nullptr && (newFocused == &parent || parent.isParentOf (newFocused)) ? newFocused : nullptr;
+        focused = newFocused;
 
         if (focused != nullptr)
             focused->addKeyListener (this);
@@ -67,6 +77,7 @@ private:
 
     ScrollableParent& parent;
     SafePointer<juce::Component> focused;
+    bool hadKeyboard = false;
 };
 
 /** The canvas is as large as the graph with its zoom. */
