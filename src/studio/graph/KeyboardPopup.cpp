@@ -182,8 +182,7 @@ void KeyboardPopup::setSearchText (const juce::String& text)
 {
     searchEditor.setText (text, juce::dontSendNotification);
     knownText = text;
-    list->searchTerm = text.toLowerCase();
-    list->selectedIndex = 0;
+    list->search (text.toLowerCase());
     resized();
     setSize (getWidth(), upperRowsHeight + (help != nullptr ? helpHeight : juce::jmin (list->getHeight() + 10, maxListHeight)));
     updateHelp();
@@ -413,6 +412,17 @@ std::vector<const KeyboardPopup::PopupList::Entry*> KeyboardPopup::PopupList::fi
     return found;
 }
 
+void KeyboardPopup::PopupList::search (const juce::String& term)
+{
+    searchTerm = term;
+    selectedIndex = 0;
+    const auto found = findEntries();
+
+    for (size_t i = 0; i < found.size(); ++i)
+        if (found[i]->displayName == searchTerm)
+            selectedIndex = static_cast<int> (i);
+}
+
 void KeyboardPopup::PopupList::updateItems (int minimumWidth)
 {
     items.clear();
@@ -421,9 +431,6 @@ void KeyboardPopup::PopupList::updateItems (int minimumWidth)
 
     for (const auto* entry : findEntries())
     {
-        if (searchTerm == entry->displayName)
-            selectedIndex = getNumRows();
-
         width = juce::jmax (width, std::ceil (font.getStringWidthFloat (entry->displayName)) + 20.0f);
         items.push_back (std::make_unique<Item> (*this, *entry, selectedIndex == getNumRows()));
     }

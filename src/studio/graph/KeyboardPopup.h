@@ -75,6 +75,9 @@ public:
 
     void rebuildEntries();
 
+    /** Chooses the entry of just that name, or the first one. */
+    void search (const juce::String& term);
+
     /** Makes the rows anew, no narrower than that. */
     void updateItems (int minimumWidth);
 
@@ -83,7 +86,6 @@ public:
     /** Null outside. */
     const Entry* getEntry (int row) const noexcept;
 
-    juce::String searchTerm;
     int selectedIndex = 0;
 
     void paint (juce::Graphics& g) override         { g.fillAll (juce::Colours::black.withAlpha (0.2f)); }
@@ -95,6 +97,7 @@ private:
     void deleteNode (const juce::String& id);
 
     const NodeBase::Ptr container;
+    juce::String searchTerm;
     std::vector<Entry> entries;
     std::vector<std::unique_ptr<Item>> items;
 };
