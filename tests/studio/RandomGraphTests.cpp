@@ -332,7 +332,7 @@ private:
     void renameMacro()
     {
         if (const auto macro = pickMacro())
-            set (*macro->getParentNode(), macro->getValueTree(), PropertyIds::ID, "E" + juce::String (++numNames));
+            set (*macro->getParentNode(), macro->getValueTree(), PropertyIds::ID, random.nextInt (3) > 0 ? "E" + juce::String (++numNames) : pick (juce::StringArray { "A", "B", "" }));
     }
 
     void deleteMacro()

@@ -1,6 +1,7 @@
 #include "nodes/containers/NodeContainer.h"
 #include "nodes/network/DspNetwork.h"
 #include "nodes/network/MacroParameter.h"
+#include "nodes/network/NodeIds.h"
 #include "nodes/source/CodeHelpers.h"
 #include "nodes/source/NodeClassWriter.h"
 
@@ -60,14 +61,22 @@ void NodeContainer::makeMacros (std::vector<NodeParameter::Ptr>& newMacros)
 {
     auto& network = *getNetwork();
     std::vector<NodeParameter::Ptr> macros;
+    const auto list = getValueTree().getChildWithName (PropertyIds::Parameters);
 
-    for (const auto& child : getValueTree().getChildWithName (PropertyIds::Parameters))
+    for (auto child : list)
     {
         auto macro = getParameter (child);
 
         // Under a new name it is another one.
-        if (const auto id = child[PropertyIds::ID].toString(); macro != nullptr && macro->getParameterId() != id)
+        if (const auto wanted = child[PropertyIds::ID].toString(); macro != nullptr && macro->getParameterId() != wanted)
         {
+            // Connections tell one from the others by its name.
+            const auto id = findFreeId (wanted.isNotEmpty() ? wanted : macro->getParameterId(), [&] (const juce::String& candidate)
+            {
+                return std::any_of (list.begin(), list.end(), [&] (const auto& other) { return other != child && other[PropertyIds::ID].toString() == candidate; });
+            });
+
+            child.setProperty (PropertyIds::ID, id, nullptr);
             network.parameterIdChanged (*macro, id);
             removeParameter (*macro);
             macro = nullptr;

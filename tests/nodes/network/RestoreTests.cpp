@@ -238,3 +238,32 @@ TEST_CASE ("A connection goes with the macro parameter that it leads to")
 
     CHECK (connections.getNumChildren() == 0);
 }
+
+TEST_CASE ("Each macro parameter of a container keeps a name of its own, by which connections find it")
+{
+    TestGraph graph ({ "container.chain" });
+    auto& chain = graph.getNode ("chain");
+
+    for (const auto* name : { "A", "B" })
+    {
+        addMacro (*graph.network->getRootNode(), name);
+        addMacro (chain, name);
+        chain.getParameter (name)->addConnectionFrom ("graph." + juce::String (name));
+    }
+
+    for (const auto& [wanted, given] : { std::pair ("A", "A1"), { "", "A1" }, { "C", "C" } })
+    {
+        const auto second = chain.getParameters()[1]->getValueTree();
+
+        {
+            const NetworkEdit edit (graph.network->getLink());
+            juce::ValueTree (second).setProperty (PropertyIds::ID, wanted, nullptr);
+        }
+
+        CHECK (second[PropertyIds::ID] == juce::var (given));
+        graph.set ("graph", "A", 0.3);
+        graph.set ("graph", "B", 0.6);
+        CHECK (chain.getParameters()[0]->getValue() == doctest::Approx (0.3));
+        CHECK (chain.getParameters()[1]->getValue() == doctest::Approx (0.6));
+    }
+}
