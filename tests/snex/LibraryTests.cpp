@@ -191,6 +191,7 @@ TEST_SUITE ("Signal language: library")
         CHECK (twice->getValue (3.0) == 6.0);
         CHECK (whole->getValue (0.25) == -0.5);
         CHECK (whole->getValue (3.0) == -10.0);
+        CHECK (JitExpression ("input / 4294967296").getValue (4294967296.0) == 1.0);
         CHECK (wrong->getValue (3.0) == 3.0);
         CHECK (wrong->getErrorMessage() == "Line 1: inputs can't be resolved");
     }

@@ -29,8 +29,10 @@ static juce::String writeWithDoubles (const juce::String& expression)
 
             if (const auto value = token.parseLiteral(); value.getType() == Types::Integer)
             {
-                result << juce::String (written, place) << value.toInt() << ".0";
-                written = juce::CharPointer_UTF8 (token.getEndOfPreviousToken());
+                const juce::CharPointer_UTF8 end (token.getEndOfPreviousToken());
+                const juce::String digits (place, end);         // there may be too many for a whole number
+                result << juce::String (written, place) << (digits.containsAnyOf ("xX") ? juce::String (value.toInt()) : digits) << ".0";
+                written = end;
             }
         }
 
