@@ -132,10 +132,16 @@ void PlaygroundRun::carryOut (const Request& task)
 void PlaygroundRun::carryOut (const Request& task, RunOutcome& outcome)
 {
     if (task.code.has_value())
+    {
         compileProgram (*task.code, outcome);
+        parameters.clear();
+    }
 
-    for (const auto& [name, value] : task.parameters)
-        callParameter (name, value);
+    for (const auto& parameter : task.parameters)
+    {
+        std::erase_if (parameters, [&] (const auto& p) { return p.first == parameter.first; });
+        parameters.push_back (parameter);
+    }
 
     if (! outcome.program.has_value() || (outcome.program->isNode && outcome.program->object))
     {
@@ -281,6 +287,10 @@ juce::String PlaygroundRun::processSignal (const RunSettings& settings)
 
     if (callbacks.resetFunction)
         callbacks.resetFunction.call();
+
+    // Nodes are told them last as well: what they set may depend on the sample rate
+    for (const auto& [name, value] : parameters)
+        callParameter (name, value);
 
     if (auto* listener = callbacks.listener.get())
         listener->prepare (rate, settings.numSamples, settings.numChannels);

@@ -102,6 +102,7 @@ private:
 
     // Of the thread
     CallbackCollection callbacks;
+    ParameterValues parameters;                 // those that were turned
     juce::AudioBuffer<float> signal;
 };
 
