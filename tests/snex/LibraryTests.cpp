@@ -114,6 +114,20 @@ TEST_SUITE ("Signal language: library")
         CHECK (log.text.endsWith (" }\n\n3\n0.5\n"));
     }
 
+    TEST_CASE ("Only what never changes is said to be constant")
+    {
+        Log log;
+        jit::GlobalScope scope;
+        scope.addOptimizationPass ("ConstantFolding");
+        jit::Compiler compiler (scope);
+        compiler.setDebugHandler (&log);
+        compiler.compileToFunctionClass ("int n = 1; void add (int& x) { x += 1; } void reset() { n = 0; }\n"
+                                         "int f (int a) { int once = 5;\nint more = 6; add (more); return a + (once * more) + n; }");
+
+        CHECK (log.text.startsWith ("WARNING: Line 2: const value is declared as non-const\n"));
+        CHECK (log.text.lastIndexOf ("WARNING") == 0);
+    }
+
     TEST_CASE ("What a node calls")
     {
         jit::GlobalScope scope;

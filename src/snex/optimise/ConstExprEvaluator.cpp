@@ -1,6 +1,7 @@
 #include "snex/optimise/ConstExprEvaluator.h"
 
 #include "snex/library/MathFunctions.h"
+#include "snex/nodes/Writes.h"
 #include "snex/optimise/SideEffects.h"
 #include "snex/runtime/CppText.h"
 
@@ -220,7 +221,7 @@ void ConstExprEvaluator::warnAboutConstant (BaseCompiler& compiler, BaseScope& s
     const auto* const target = dynamic_cast<VariableReference*> (&assignment.getTarget());
 
     if (! compiler.isLogging (BaseCompiler::Warning) || target == nullptr || target->variable == nullptr || ! assignment.getValue().isConstExpr()
-        || scope.scopeType == BaseScope::ScopeType::Class || target->getType().isConst || target->getType().isRef)
+        || scope.scopeType == BaseScope::ScopeType::Class || target->getType().isConst || ! assignment.isFirstAssignment)
         return;
 
     Statement* root = &assignment;
@@ -232,7 +233,7 @@ void ConstExprEvaluator::warnAboutConstant (BaseCompiler& compiler, BaseScope& s
     root->forEachRecursive ([&] (Statement& s)
     {
         const auto* const reference = dynamic_cast<VariableReference*> (&s);
-        numWrites += reference != nullptr && reference->variable == target->variable && reference->getWriteAccessType() != Token::eof ? 1 : 0;
+        numWrites += reference != nullptr && reference->variable == target->variable && mayBeChanged (*reference) ? 1 : 0;
         return numWrites > 1;
     });
 
