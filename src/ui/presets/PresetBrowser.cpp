@@ -224,26 +224,19 @@ void PresetBrowser::showFolders (const juce::File& folderOfPresets)
     getColumn (Column::presets).setRootFolder (folderOfPresets);
 }
 
-/** It may take a while to load: who has chosen it here looks at another bank by now, or writes its notes. */
-void PresetBrowser::presetFileLoaded (const juce::File&)
+/** Whoever has chosen it here looks at another bank by the time that it is loaded, or writes its notes. */
+void PresetBrowser::followLoadedPreset()
 {
     if (const auto current = handler.getCurrentPresetFile(); current != revealedPreset)
-        revealPreset (current);
-}
-
-/** A script may have saved the sound as another preset. */
-void PresetBrowser::presetFilesChanged()
-{
-    if (const auto current = handler.getCurrentPresetFile(); current != revealedPreset && isShown (current))
         revealPreset (current);
 }
 
 void PresetBrowser::revealPreset (const juce::File& preset)
 {
     updateSaveButton();
-    revealedPreset = isShown (preset) ? preset : juce::File();
+    revealedPreset = preset;
 
-    if (revealedPreset == juce::File())
+    if (! preset.isAChildOf (rootFolder) || ! exists (preset))
     {
         // The preset that was loaded before isn't heard any more.
         getColumn (Column::presets).selectFile ({});

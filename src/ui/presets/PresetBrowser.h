@@ -109,13 +109,13 @@ private:
     using Column = PresetBrowserColumn;
 
     void presetLibraryChanged() override;
-    void presetFileLoaded (const juce::File&) override;
-    void presetFilesChanged() override;
+    void presetFileLoaded (const juce::File&) override                  { followLoadedPreset(); }
+    void presetFilesChanged() override                                  { followLoadedPreset(); }       // a script may have saved the sound as another one
     void tagSelectionChanged (const juce::StringArray&) override;
     void expansionPackLoaded (Expansion*) override;
     void expansionPackCreated (Expansion*) override;
 
-    bool isShown (const juce::File& preset) const                       { return preset.isAChildOf (rootFolder) && exists (preset); }
+    void followLoadedPreset();
     void showExpansion (const juce::File& folder);
     void markLoadedPreset();
     void showNotesOf (const juce::File&);
