@@ -19,7 +19,7 @@ TEST_SUITE ("Signal language")
             { "int x = 2 * 3;",                             "Line 1: Found '*' when expecting ';'" },
             { "namespace a { int x = 1;",                   "Line 1: Found eof when expecting '}'" },
             { "struct S { int a = 1; }",                    "Line 1: Found eof when expecting ';'" },
-            { "void f() { } }\nvoid g() { }",               "Line 2: Found 'void' when expecting eof" },
+            { "void f() { } }\nvoid g() { }",               "Line 1: Found 'void' when expecting eof" },
             { "+ 1;",                                       "Line 1: Can't parse statement" },
             { "class C {};",                                "Line 1: There is no class: write struct" },
             { "bool b = 1;",                                "Line 1: There is no bool: write int" },
@@ -69,6 +69,7 @@ TEST_SUITE ("Signal language")
             { "float gain = 0;\n\nint n = 1;",              "Line 1: gain is a float: write 0.0f" },
             { "void f (float x)\n{\nfor (auto& s : x)\n{\n}\nx = 1.0f; }", "Line 3: Can't iterate over float" },
             { "int f (int a)\n{\na = 1;\n}\nint n = 1;",     "Line 4: function must return a value" },
+            { "int f (int a)\n{\na = 1\n\nreturn a; }",     "Line 3: Found 'return' when expecting ';'" },
         });
     }
 

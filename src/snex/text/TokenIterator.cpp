@@ -55,7 +55,12 @@ void TokenIterator::skip()
 void TokenIterator::match (Token expected)
 {
     if (currentType != expected)
-        throwError ("Found " + getTokenName (currentType) + " when expecting " + getTokenName (expected));
+    {
+        // A semicolon is missing at the end of a line, not where the next one begins.
+        CodeLocation place (location.program);
+        place.moveTo (endOfPrevious);
+        place.throwError ("Found " + getTokenName (currentType) + " when expecting " + getTokenName (expected));
+    }
 
     skip();
 }
