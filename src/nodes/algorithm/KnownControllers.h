@@ -11,8 +11,8 @@ class KnownControllers
 public:
     void follow (const orva::OrvaEvent& event) noexcept
     {
-        if (event.isController())
-            positions[static_cast<size_t> (event.getControllerNumber() & 127)] = { static_cast<uint8_t> (event.getChannel()), static_cast<uint8_t> (event.getControllerValue()) };
+        if (event.isController() && event.getControllerNumber() < numControllers)
+            positions[static_cast<size_t> (event.getControllerNumber())] = { static_cast<uint8_t> (event.getChannel()), static_cast<uint8_t> (event.getControllerValue()) };
         else if (event.isPitchBend())
             wheel = event;
         else if (event.isAftertouch())
@@ -35,7 +35,8 @@ public:
 private:
     struct Position { uint8_t channel = 0, value = 0; };
 
-    std::array<Position, 128> positions {};
+    static constexpr int numControllers = 120;      // the others have no position: they end all notes, and so on
+    std::array<Position, numControllers> positions {};
     orva::OrvaEvent wheel, pressure;
 };
 

@@ -192,6 +192,7 @@ TEST_CASE ("Patches: one that comes back has forgotten what it heard, but neithe
         loadPatch (graph, "gain 2 2 Memory");
         graph.set ("soul", "Memory", 1.0);
         graph.network->handleEvent ({ OrvaEvent::Type::Controller, 1, 30 }, voice);
+        graph.network->handleEvent ({ OrvaEvent::Type::Controller, 123, 0 }, voice);    // all notes off: those before
         graph.network->handleEvent ({ OrvaEvent::Type::NoteOn, 60, 100 }, voice);
         CHECK (render (graph, voice) == 91.0f);
         CHECK (render (graph, voice) == 91.5f);
