@@ -198,7 +198,11 @@ void JitAlgorithm::reset() noexcept
     {
         if (isStartingVoice)
         {
-            if (! program->hasBegunAnew (voice))
+            notes[voice].clear();
+
+            if (program->hasBegunAnew (voice))
+                repeatEvents (voice);
+            else
                 program->reset (voice);
         }
         else if (program->hasPlayed (voice))

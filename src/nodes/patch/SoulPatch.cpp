@@ -327,8 +327,16 @@ void SoulPatch::reset() noexcept
 {
     if (node->isStartingVoice())
     {
+        for (auto& played : node->getLink().voiceIndex.getChanged (std::span (notes)))
+            played.clear();
+
         for (auto& voice : getChangedVoices())
+        {
             voice.startNote();
+
+            if (! voice.hasPlayed)
+                repeatEvents (voice);
+        }
     }
     else if (isPlayable)
     {

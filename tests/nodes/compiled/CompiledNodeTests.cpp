@@ -448,6 +448,21 @@ TEST_CASE ("Programs: one that comes back, or gets another rate, has forgotten w
             }
 }
 
+TEST_CASE ("Programs: a voice that has played before a reset knows where the controllers are when it starts again")
+{
+    TestGraph graph (createProgram ("core.jit", "struct Event { int a = 0; int b = 0; int c = 0; int d = 0; }; float level = 0.0f;"
+                                                "void handleEvent (Event& e) { level = e.a % 256 == 3 ? (float)(e.a / 16777216) : level; }"
+                                                "float processSample (float x) { return level; }"), true);
+    graph.network->handleEvent ({ OrvaEvent::Type::Controller, 11, 64 }, ScriptNetwork::allVoices);
+
+    for (int i = 0; i < 2; ++i)
+    {
+        graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+        CHECK (render (graph, 3) == 64.0f);
+        graph.network->reset();
+    }
+}
+
 TEST_CASE ("Programs whose start takes long for all voices together are refused")
 {
     const juce::String code = "span<float, 1000> d; void prepare (double a, int b, int c) { for (auto& x : d) { for (auto& y : d) { for (auto& z : d) { z = 1.0f; } } } }"

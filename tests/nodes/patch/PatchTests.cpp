@@ -203,6 +203,21 @@ TEST_CASE ("Patches: one that comes back has forgotten what it heard, but neithe
     }
 }
 
+TEST_CASE ("Patches: a voice that starts knows where the wheel is, be it the first time or after a reset")
+{
+    installLibrary();
+    TestGraph graph ({ "core.soul" }, true);
+    loadPatch (graph, "gain 2 2 Memory");
+    graph.network->handleEvent ({ OrvaEvent::Type::Controller, 1, 30 }, ScriptNetwork::allVoices);
+
+    for (int i = 0; i < 2; ++i)
+    {
+        graph.network->startVoice (3, { OrvaEvent::Type::NoteOn, 60, 100 });
+        CHECK (render (graph, 3) == 90.5f);
+        graph.network->reset();
+    }
+}
+
 TEST_CASE ("Patches: one that can't be played doesn't silence the others when the host starts again")
 {
     installLibrary();
