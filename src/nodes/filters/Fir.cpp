@@ -25,31 +25,32 @@ template <int NV>
 void fir_impl<NV>::prepare (const PrepareSpecs& specs)
 {
     histories.prepare (specs);
-    distance = juce::jmin (specs.hostFactor, maxHostFactor);
+    distance = juce::jmin (specs.hostFactor, maxDistance);
 
-    for (auto& history : histories.getAll())
-        history = {};
+    for (auto& channels : histories.getAll())
+        for (auto& history : channels)
+            history.assign (static_cast<size_t> ((maxNumTaps - 1) * distance), 0.0f);
 }
 
 template <int NV>
 void fir_impl<NV>::reset() noexcept
 {
-    for (auto& history : histories.getChanged())
-        history = {};
+    for (auto& channels : histories.getChanged())
+        for (auto& history : channels)
+            std::fill (history.begin(), history.end(), 0.0f);
 }
 
 template <int NV>
 void fir_impl<NV>::filter (float* samples, int numSamples, size_t channel) noexcept
 {
     auto& history = histories.get()[channel];
-    const auto numBefore = (maxNumTaps - 1) * distance;
-    std::array<float, std::tuple_size_v<History> + maxNumTaps> line;
+    std::array<float, maxNumTaps * (maxDistance + 1)> line;
 
     for (int start = 0; start < numSamples; start += maxNumTaps)
     {
         const auto num = juce::jmin (maxNumTaps, numSamples - start);
         auto* output = samples + start;
-        auto* input = std::copy_n (history.begin(), numBefore, line.begin());
+        auto* input = std::copy (history.begin(), history.end(), line.begin());
 
         juce::FloatVectorOperations::copy (input, output, num);
         juce::FloatVectorOperations::clear (output, num);
@@ -57,7 +58,7 @@ void fir_impl<NV>::filter (float* samples, int numSamples, size_t channel) noexc
         for (int tap = 0; tap < impulse.numTaps; ++tap)
             juce::FloatVectorOperations::addWithMultiply (output, input - tap * distance, impulse.channels[channel][static_cast<size_t> (tap)], num);
 
-        std::copy_n (line.begin() + num, numBefore, history.begin());
+        std::copy_n (line.begin() + num, history.size(), history.begin());
     }
 }
 
