@@ -137,8 +137,8 @@ private:
     NodeBase::Ptr createNameless (const juce::String& factoryPath);
     void setForwardControlsToParameters (bool shouldForward)        { forwardControls = shouldForward; }
 
-    /** Notes that the starting script places a node. True when it stands behind those that the script has placed in the container before: where that
-        asks for no more, it stays, and with it what a person has added. */
+    /** Whether a node that the starting script puts behind the others of a container stands behind those that it has placed there before. Then it
+        stays, and with it what a person has added. What the script places by a number doesn't count: saved instruments play in that order. */
     bool keepsPlace (const NodeBase&, const juce::ValueTree& nodesOfContainer);
 
     /** Nodes say here what has changed. The end of the edit follows it. */

@@ -266,7 +266,7 @@ void NodeBase::setParent (const juce::var& newParent, int index)
 
         const auto nodes = container != nullptr ? container->getNodesTree() : juce::ValueTree();
 
-        if (! network.keepsPlace (*self, nodes) || index >= 0)
+        if (index >= 0 || ! network.keepsPlace (*self, nodes))
             self->moveTo (nodes, index);
     });
 }

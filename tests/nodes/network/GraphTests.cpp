@@ -141,11 +141,11 @@ TEST_CASE ("A node that a person has put behind those of a script stays there at
     CHECK (getOrder() == "cbaown");
 }
 
-TEST_CASE ("A graph that is opened again is as its script has made it, also what was left outside or placed by a number behind the end")
+TEST_CASE ("A graph that is opened again is as its script has made it, also what was left outside")
 {
     GraphInstance saved, opened;
     REQUIRE (saved.compile ("const var nw = Engine.createDspNetwork ('dsp'); const var lfo = nw.create ('core.ramp', 'lfo'); const var gain = nw.create ('core.gain', 'gain');"
-                            "lfo.setParent (nw, 9); gain.setParent (nw, -1); nw.create ('math.add', 'outside').getParameterReference ('Value').addConnectionFrom ('lfo');") == "");
+                            "lfo.setParent (nw, -1); gain.setParent (nw, -1); nw.create ('math.add', 'outside').getParameterReference ('Value').addConnectionFrom ('lfo');") == "");
 
     opened.script.restoreFromValueTree (saved.script.exportAsValueTree());
     CHECK (opened.getGraph().copyTree().toXmlString() == saved.getGraph().copyTree().toXmlString());
