@@ -188,4 +188,17 @@ TEST_SUITE ("Signal language")
 
         CHECK (Program (code).getError() == "The program has too many names");
     }
+
+    TEST_CASE ("Types and objects that would keep a compile busy for minutes")
+    {
+        const auto repeat = [] (const char* text, int number) { return juce::String::repeatedString (text, number); };
+        CHECK (Program (repeat ("span<", 900) + "float" + repeat (", 1>", 900) + " x;").getError() == "The program has too many types");
+
+        juce::String code ("struct S0 { int a = 1; int b = 2; };");
+
+        for (int i = 1; i <= 18; ++i)
+            code << "struct S" << i << " { S" << i - 1 << " a; S" << i - 1 << " b; };";
+
+        CHECK (Program (code + repeat ("S18 s;", 1000)).getError() == "Line 1: The variables need more than 64 MB");
+    }
 }

@@ -105,6 +105,9 @@ void ComplexTypeDefinition::layOutData (BaseCompiler& compiler, BaseScope& scope
                 throwError ("Can't define a reference here");
 
             addToClass (compiler, scope.getClassScope(), { id, type }, location);
+
+            if (scope.getClassScope().structType != nullptr)
+                continue;
         }
         else
         {
@@ -113,13 +116,13 @@ void ComplexTypeDefinition::layOutData (BaseCompiler& compiler, BaseScope& scope
 
             if (variables.back() == nullptr)
                 throwError (id.toString() + " is already defined");
-
-            // Their first values need as much while the program is compiled.
-            compiler.sizeOfLocalObjects += type.isRef ? 0 : type.getSize();
-
-            if (compiler.sizeOfLocalObjects > RootClassData::maxSize)
-                throwError ("The variables need more than 64 MB");
         }
+
+        // Their first values need as much while the program is compiled. Those of a class may have the same name many times.
+        compiler.sizeOfObjects += type.isRef ? 0 : type.getSize();
+
+        if (compiler.sizeOfObjects > RootClassData::maxSize)
+            throwError ("The variables need more than 64 MB");
     }
 }
 

@@ -110,8 +110,8 @@ public:
     /** How many nodes inlined functions have added to the program. */
     int numInlinedNodes = 0;
 
-    /** How many bytes the objects need that belong to functions. */
-    size_t sizeOfLocalObjects = 0;
+    /** How many bytes the objects need that the program defines. */
+    size_t sizeOfObjects = 0;
 
     /** The machine code of all functions as text. */
     juce::String assembly;

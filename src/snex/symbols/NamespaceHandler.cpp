@@ -125,7 +125,8 @@ ComplexType::Ptr NamespaceHandler::registerComplexType (ComplexType::Ptr type)
         if ((! other->aliasId.isEmpty() && other->aliasId == type->aliasId) || other->appendTypeName() == name)
             return other;
 
-    checkNumber ((size_t) complexTypes.size(), 2000, "types");
+    sizeOfTypes += 50 + (size_t) name.length();
+    checkNumber (sizeOfTypes, 150000, "types");
 
     if (currentNamespace == nullptr)
         switchToNamespace ({});

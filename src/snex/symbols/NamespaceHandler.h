@@ -123,6 +123,7 @@ private:
     std::unordered_map<NamespacedIdentifier, Namespace::Ptr, NamespacedIdentifier::Hash> namespaces;
     std::unordered_map<NamespacedIdentifier, int, NamespacedIdentifier::Hash> numUses;          // of names that makeUnique() has got
     Namespace* currentNamespace = nullptr;
+    size_t sizeOfTypes = 0;             // how much there is to compare with each new type: one within many others has a long name
 
     JUCE_DECLARE_NON_COPYABLE (NamespaceHandler)
 };
