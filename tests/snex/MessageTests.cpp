@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include "tests/snex/support/Programs.h"
 
 using namespace snex::test;
@@ -200,5 +201,18 @@ TEST_SUITE ("Signal language")
             code << "struct S" << i << " { S" << i - 1 << " a; S" << i - 1 << " b; };";
 
         CHECK (Program (code + repeat ("S18 s;", 1000)).getError() == "Line 1: The variables need more than 64 MB");
+    }
+
+    TEST_CASE ("Calls of a struct's functions need no memory for all the others")
+    {
+        juce::String functions;
+
+        for (int i = 0; i < 500; ++i)
+            functions << "int g" << i << " (int x) { return x; } ";
+
+        const auto before = mallinfo2().uordblks;
+        const Program program ("struct S { int a = 1; " + functions + "}; S s; " + inFunction (juce::String::repeatedString ("a = s.g1 (a); ", 500) + "return a;"));
+        CHECK (program.getError() == "");
+        CHECK (mallinfo2().uordblks - before < 20 << 20);
     }
 }

@@ -61,7 +61,7 @@ void FunctionCall::work (BaseCompiler& compiler, BaseScope& scope)
 
         case Pass::resolveSymbols:
             if (callType == CallType::Unresolved)
-                findCandidates (scope);
+                findFunctionClass (scope);
 
             break;
 
@@ -74,7 +74,7 @@ void FunctionCall::work (BaseCompiler& compiler, BaseScope& scope)
     }
 }
 
-void FunctionCall::findCandidates (BaseScope& scope)
+void FunctionCall::findFunctionClass (BaseScope& scope)
 {
     if (! hasObject)
     {
@@ -102,23 +102,30 @@ void FunctionCall::findCandidates (BaseScope& scope)
     }
     else
     {
-        const auto objectType = getObject()->getType();
-        functionClass = objectType.isComplex() ? objectType.complexType->getFunctionClass() : nullptr;
+        const auto functions = getFunctions();
 
-        if (functionClass == nullptr)
+        if (functions == nullptr)
             throwError ("Can't resolve function call " + function.getSignature());
 
         if (function.id.namespaces.empty())
         {
             // The functions of containers may have single names as well.
-            if (const auto id = functionClass->classSymbol.getChildId (function.id.id); functionClass->hasFunction (id))
+            if (const auto id = functions->classSymbol.getChildId (function.id.id); functions->hasFunction (id))
                 function.id = id;
         }
 
         callType = CallType::MemberFunction;
     }
+}
 
-    functionClass->addMatchingFunctions (possibleMatches, function.id);
+/** The class of an object is a new one with copies of its functions each time: thousands of calls had better not keep it. */
+FunctionClass::Ptr FunctionCall::getFunctions() const
+{
+    if (! hasObject)
+        return functionClass;
+
+    const auto type = getObject()->getType();
+    return type.isComplex() ? type.complexType->getFunctionClass() : nullptr;
 }
 
 /** "Wrong argument types for function call: pow takes double, double or float, float, and gets float, int" */
@@ -157,6 +164,8 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
     for (int i = 0; i < getNumArguments(); ++i)
         types.push_back (getArgument (i).getType());
 
+    std::vector<FunctionEntry> possibleMatches;
+    getFunctions()->addMatchingFunctions (possibleMatches, function.id);
     const auto match = std::find_if (possibleMatches.begin(), possibleMatches.end(), [&] (const auto& m) { return m.matchesArgumentTypes (types); });
 
     if (match == possibleMatches.end())
@@ -196,7 +205,6 @@ void FunctionCall::chooseFunction (BaseCompiler& compiler, BaseScope& scope)
 
     auto templateParameters = std::move (function.templateParameters);
     function = std::move (*match);
-    possibleMatches.clear();
 
     if (! templateParameters.empty())
         function.templateParameters = std::move (templateParameters);
@@ -235,14 +243,12 @@ void FunctionCall::findFunctionPointer()
     if (function.function != nullptr || (! function.isCompiled && function.inliner != nullptr))
         return;
 
-    // The functions of a struct were copied when the call was resolved, and may have been compiled since.
-    if (const auto* const object = getObject(); object != nullptr && object->getType().isComplex())
-        functionClass = object->getType().complexType->getFunctionClass();
+    const auto functions = getFunctions();
 
-    if (functionClass == nullptr)
+    if (functions == nullptr)
         throwError ("Can't resolve function class");
 
-    if (! functionClass->fillJitFunctionPointer (function))
+    if (! functions->fillJitFunctionPointer (function))
         throwError ("Can't find function pointer to JIT function " + function.id.toString());
 }
 

@@ -48,13 +48,13 @@ public:
 
 private:
     void work (BaseCompiler&, BaseScope&) override;
-    void findCandidates (BaseScope&);
+    void findFunctionClass (BaseScope&);
+    FunctionClass::Ptr getFunctions() const;
     void chooseFunction (BaseCompiler&, BaseScope&);
     bool inlineCall (BaseCompiler&, BaseScope&, const FunctionEntry&);
 
     bool hasObject = false;
-    std::vector<FunctionEntry> possibleMatches;
-    FunctionClass::Ptr functionClass;
+    FunctionClass::Ptr functionClass;       // without an object
 };
 
 } // namespace Operations
