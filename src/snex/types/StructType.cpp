@@ -99,7 +99,8 @@ juce::Result StructType::initialise (void* data, const InitialiserList* list) co
             ? member.type.complexType->initialise (address, values.getChildList (i).get())
             : writeValue (address, member.type, values, i, hint.isNotEmpty() ? hint : "type mismatch at index " + juce::String (i));
 
-        if (result.failed())
+        // Stored programs may have a member with a default of another type here, which is 0 then.
+        if (result.failed() && i < numValues)
             return result;
     }
 
