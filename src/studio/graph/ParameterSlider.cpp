@@ -53,8 +53,7 @@ void ParameterSlider::update()
     if (getRange() != range.getRange() || getInterval() != range.interval || getSkewFactor() != range.skew)
     {
         setNormalisableRange (range);
-        setValue (parameter->getValue(), juce::dontSendNotification);
-        refreshLabel();
+        showValue (parameter->getValue());
     }
 
     setEnabled (! parameter->isSetByConnection());
@@ -70,10 +69,14 @@ void ParameterSlider::timerCallback()
         repaint (ParameterKnobLookAndFeel::getDialBounds (*this));
 
     if (const auto value = parameter->getValue(); ! isMouseButtonDown (true) && std::exchange (lastValue, value) != value)
-    {
-        setValue (value, juce::dontSendNotification);
-        refreshLabel();
-    }
+        showValue (value);
+}
+
+/** A macro parameter may set what lies between two choices: nodes then take the lower one. Between off and on, the nearer one counts. */
+void ParameterSlider::showValue (double value)
+{
+    setValue (parameter->getValueNames().size() > 2 ? std::floor (value) : value, juce::dontSendNotification);
+    refreshLabel();
 }
 
 //==============================================================================

@@ -43,6 +43,7 @@ protected:
 
 private:
     void timerCallback() override;
+    void showValue (double);
     void setDropHover (bool isOver);
     void refreshLabel (bool showsValue = false);
 
