@@ -35,18 +35,29 @@ void MacroParameterSlider::mouseDrag (const juce::MouseEvent&)
 
 void MacroParameterSlider::paintOverChildren (juce::Graphics& g)
 {
-    if (! isInDragMode)
-        return;
-
     const auto area = getLocalBounds().toFloat().reduced (2.0f);
-    g.setColour (juce::Colour (0x3390ffb1));
-    g.fillRoundedRectangle (area, 3.0f);
+
+    if (isInDragMode)
+    {
+        g.setColour (juce::Colour (0x3390ffb1));
+        g.fillRoundedRectangle (area, 3.0f);
+    }
 
     if (hasKeyboardFocus (true))
     {
         g.setColour (juce::Colour (0xff90ffb1));
         g.drawRoundedRectangle (area, 3.0f, 1.0f);
     }
+}
+
+/** What the Delete key takes is outlined: this or the selected nodes. */
+void MacroParameterSlider::focusOfChildComponentChanged (FocusChangeType)
+{
+    repaint();
+    const TreeReader lock (*node);
+
+    if (auto* network = node->getNetwork(); network != nullptr && hasKeyboardFocus (true))
+        network->getSelection().deselectAll();
 }
 
 bool MacroParameterSlider::keyPressed (const juce::KeyPress& key)

@@ -19,8 +19,7 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
     void paintOverChildren (juce::Graphics&) override;
     bool keyPressed (const juce::KeyPress&) override;
-    void focusGained (FocusChangeType) override             { repaint(); }
-    void focusLost (FocusChangeType) override               { repaint(); }
+    void focusOfChildComponentChanged (FocusChangeType) override;
     void resized() override                                 { slider.setBounds (getLocalBounds().withTrimmedBottom (10)); }
 
 private:
