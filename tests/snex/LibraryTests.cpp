@@ -165,6 +165,22 @@ TEST_SUITE ("Signal language: library")
         CHECK (callbacks.callbacks[CallbackCollection::Sample].call<float> (3.0f) == 3.0f);
     }
 
+    TEST_CASE ("A program may have functions for itself that are called like those for the node")
+    {
+        jit::GlobalScope scope;
+        CallbackCollection callbacks;
+        const juce::String code ("float gain = 1.0f; void setGain (float g) { gain = g; } void setGain (double g) { setGain ((float)g); }"
+                                 "float processSample (float x, int c) { return x * gain; } float processSample (float x) { return processSample (x, 0); }");
+        callbacks.obj = compile (scope, code);
+        callbacks.setupCallbacks();
+
+        REQUIRE (callbacks.parameters.size() == 1);
+        REQUIRE (callbacks.parameters[0].f);
+        callbacks.parameters[0].f.call (0.5);
+        CHECK (callbacks.callbacks[CallbackCollection::Sample].call<float> (3.0f) == 1.5f);
+        CHECK (CallbackCollection::findUncalledFunctions (callbacks.obj, code).empty());
+    }
+
     TEST_CASE ("Wrong signatures are not called")
     {
         jit::GlobalScope scope;

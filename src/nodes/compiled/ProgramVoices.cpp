@@ -29,12 +29,8 @@ ProgramVoices::ProgramVoices (const snex::jit::JitObject& program, int voices)
         if (parameter.name.isNull() || names.size() == maxParameters)
             break;
 
-        // Functions may share a name
-        if (findParameter (parameter.name) == names.size())
-        {
-            names.push_back (parameter.name);
-            callbacks.parameters.push_back (parameter);
-        }
+        names.push_back (parameter.name);
+        callbacks.parameters.push_back (parameter);
     }
 
     memories.resize (numVoices);

@@ -12,8 +12,13 @@ using jit::FunctionEntry;
 
 static FunctionEntry findFunction (const jit::JitObject& object, const juce::Identifier& name, Types::TypeId returnType, const std::vector<Types::TypeId>& argumentTypes)
 {
-    auto function = object.getFunction (name);
-    return function.matchesReturnAndArgumentTypes (returnType, argumentTypes) ? function : FunctionEntry();
+    // The program may have others of that name for itself.
+    if (object)
+        for (const auto& function : object->getFunctions())
+            if (function.id == jit::NamespacedIdentifier (name) && function.matchesReturnAndArgumentTypes (returnType, argumentTypes))
+                return function;
+
+    return {};
 }
 
 /** Programs trust their views, blocks and wrapped indexes. No bytes from outside may take the place of one. */
@@ -89,7 +94,7 @@ juce::StringArray CallbackCollection::getParameterNames (const jit::JitObject& o
     if (object)
         for (const auto& function : object->getFunctions())
             if (const auto name = function.id.toString(); name.startsWith ("set") && function.id.namespaces.empty())
-                names.add (name.substring (3));
+                names.addIfNotAlreadyThere (name.substring (3));
 
     return names;
 }
@@ -133,13 +138,13 @@ std::vector<jit::CompilerWarning> CallbackCollection::findUncalledFunctions (con
     node.obj = object;
     node.setupCallbacks();
 
-    std::vector<const void*> called { node.prepareFunction.function, node.resetFunction.function, node.eventFunction.function };
+    std::vector<jit::NamespacedIdentifier> called { node.prepareFunction.id, node.resetFunction.id, node.eventFunction.id };
 
     for (const auto& callback : node.callbacks)
-        called.push_back (callback.function);
+        called.push_back (callback.id);
 
     for (size_t i = 0; i < juce::jmin (maxParameters, node.parameters.size()); ++i)
-        called.push_back (node.parameters[i].f.function);
+        called.push_back (node.parameters[i].f.id);
 
     const auto lines = findLinesOfNames (program);
     std::vector<jit::CompilerWarning> warnings;
@@ -149,7 +154,7 @@ std::vector<jit::CompilerWarning> CallbackCollection::findUncalledFunctions (con
         const auto name = function.id.id.toString();
         const auto found = lines.find (name);
 
-        if (! function.id.namespaces.empty() || std::find (called.begin(), called.end(), function.function) != called.end() || found == lines.end())
+        if (! function.id.namespaces.empty() || std::find (called.begin(), called.end(), function.id) != called.end() || found == lines.end())
             continue;
 
         const auto expected = getExpectedSignature (name);
