@@ -230,9 +230,10 @@ namespace
         if (index == PropertyIndex::isPluginParameter || index == PropertyIndex::saveInPreset || ! control.getProperties().isActive (index))
             return {};
 
+        // Macro 7 turns none of those that are changed: a knob that turns itself over a macro ends elsewhere when its range is curved.
         static const std::map<juce::String, juce::String> texts
         {
-            { "parentComponent", "Page" }, { "macroControl", "Macro 6" }, { "parameterId", "Gain" }, { "items", "One\nTwo" }, { "pluginParameterName", "Other" },
+            { "parentComponent", "Page" }, { "macroControl", "Macro 7" }, { "parameterId", "Gain" }, { "items", "One\nTwo" }, { "pluginParameterName", "Other" },
             { "ScriptSlider.linkedTo", "OtherKnob" }, { "ScriptButton.linkedTo", "OtherButton" }, { "ScriptComboBox.linkedTo", "OtherMenu" },
             { "processorId", "Second" }, { "ScriptTable.processorId", "Curve" }, { "ScriptSliderPack.processorId", "Steps" }, { "ScriptAudioWaveform.processorId", "Sound" }
         };

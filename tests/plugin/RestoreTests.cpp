@@ -329,7 +329,7 @@ TEST_CASE ("an attribute or macro that two knobs turn opens as the last one has 
         for (const juce::String name : { "Easy", "Expert" })
             script << "const var " << name << " = Content.addKnob ('" << name << "', 0, 0); " << name << target.replace ("NAME", name);
 
-        script << "Easy.set ('max', 0.5);";
+        script << "Easy.set ('max', 0.375);";
 
         for (const auto& [turned, value] : { std::pair ("Easy", 0.25f), std::pair ("Expert", 0.75f) })
         {
@@ -342,6 +342,7 @@ TEST_CASE ("an attribute or macro that two knobs turn opens as the last one has 
             opened.openWhatIsSavedBy (source, false);
             CHECK (source.find ("First").getAttribute (0) < 1.0f);
             CHECK (opened.find ("First").getAttribute (0) == source.find ("First").getAttribute (0));
+            CHECK (opened.interface().exportContent().isEquivalentTo (source.interface().exportContent()));
         }
     }
 }

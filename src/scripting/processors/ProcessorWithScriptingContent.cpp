@@ -158,7 +158,7 @@ void ProcessorWithScriptingContent::turnOthersOfTarget (const ScriptComponent& t
         auto value = turned.getValue();
 
         if (const auto otherRange = other->getTravel().getRange(); isMacro && range != otherRange && ! range.isEmpty())
-            value = juce::jmap (toDouble (value), range.getStart(), range.getEnd(), otherRange.getStart(), otherRange.getEnd());
+            value = static_cast<float> (juce::jmap (toDouble (value), range.getStart(), range.getEnd(), otherRange.getStart(), otherRange.getEnd()));
 
         other->setValue (value);
         other->limitValueToRange();     // else it would do so when the project opens, and turn the attribute
