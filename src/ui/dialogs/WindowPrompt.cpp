@@ -1,5 +1,6 @@
 #include "ui/dialogs/WindowPrompt.h"
 #include "core/controller/MainController.h"
+#include "core/presets/UserPresetHandler.h"
 #include "core/settings/GlobalSettingManager.h"
 #include "ui/dialogs/MessageWithIcon.h"
 #include "ui/lookandfeel/AlertWindowLookAndFeel.h"
@@ -185,6 +186,8 @@ void WindowPrompt::askFile (const FileQuestion& question, std::function<void (ju
 
     fileChooser->launchAsync (getChooserFlags (question.purpose), [this] (const juce::FileChooser& chooser)
     {
+        controller.getUserPresetHandler().noteUserAction();     // the desktop has shown the window: nobody here has heard a click
+
         if (const auto answerNow = std::exchange (fileAnswer, nullptr))
             answerNow (chooser.getResult());
     });

@@ -1,4 +1,5 @@
 #include "base/system/DisplayEvents.h"
+#include "core/presets/UserPresetHandler.h"
 #include "tests/support/Messages.h"
 #include "tests/support/OffscreenWindow.h"
 #include "tests/support/Pictures.h"
@@ -201,4 +202,30 @@ TEST_CASE ("windows: menus and questions are as large as the interface")
         CHECK (questionNow.getWidth() == doctest::Approx (question.getWidth() * scale).epsilon (0.01));
         CHECK (questionNow.getCentre().getDistanceFrom (question.getCentre()) < 3.0f);
     }
+}
+
+TEST_CASE ("windows: a file that was chosen in the window of the desktop counts as what the user does, so that the host hears of the change")
+{
+    if (! OtherProgram::hasDisplay())
+        return;
+
+    // JUCE asks such a program to show its window.
+    const juce::File folder = juce::File::createTempFile ({}), program = folder.getChildFile ("zenity");
+    program.create();
+    program.replaceWithText ("#!/bin/sh\necho /tmp/chosen.mid\n", false, false, "\n");
+    program.setExecutePermission (true);
+    const juce::String path (std::getenv ("PATH"));
+    ::setenv ("PATH", (folder.getFullPathName() + ":" + path).toRawUTF8(), 1);
+
+    test::WidgetTestInstance instance;
+    WindowPrompt prompt (instance);
+    juce::File chosen;
+    const auto numActions = instance.getUserPresetHandler().getNumUserActions();
+    prompt.askFile ({ UserPrompt::FileQuestion::Purpose::open, "Open MIDI File", {}, "*.mid" }, [&] (const juce::File& file) { chosen = file; });
+    CHECK (test::waitUntil ([&] { return chosen != juce::File(); }));
+    CHECK (chosen.getFullPathName() == "/tmp/chosen.mid");
+    CHECK (instance.getUserPresetHandler().getNumUserActions() > numActions);
+
+    ::setenv ("PATH", path.toRawUTF8(), 1);
+    folder.deleteRecursively();
 }
