@@ -86,6 +86,10 @@ void BorderPanel::paint (juce::Graphics& g)
     if (isTakingSnapshot)
         return;
 
+    // Nobody else clears what an opaque component leaves out: an animation would leave its last frames there.
+    if (isOpaque())
+        g.fillAll (juce::Colours::black);
+
     if (animation != nullptr)
         animation->render (g);
     else if (usesPaintRoutine)
@@ -112,9 +116,6 @@ void BorderPanel::drawBox (juce::Graphics& g)
 
 void BorderPanel::playActions (juce::Graphics& g)
 {
-    if (isOpaque())
-        g.fillAll (juce::Colours::black);
-
     if (onPaint != nullptr)
         onPaint();
 

@@ -3,6 +3,8 @@
 #include "base/compression/ZCompressor.h"
 #include "tests/support/HeadlessInstance.h"
 #include "tests/support/Mouse.h"
+#include "tests/support/OffscreenWindow.h"
+#include "ui/widgets/BorderPanel.h"
 #include "ui/widgets/RLottieDevComponent.h"
 
 using namespace orva;
@@ -42,6 +44,23 @@ TEST_CASE ("a vector animation plays in a loop")
         component.timerCallback();
         CHECK (component.getFrame() == 0);
     }
+}
+
+TEST_CASE ("an animation in an opaque panel leaves no trail")
+{
+    test::HeadlessInstance instance;
+    const RLottieAnimation::Ptr animation (new RLottieAnimation (RLottieManager::getOrCreate (&instance).get(), movingSquare));
+    BorderPanel panel (nullptr);
+    panel.setSize (60, 60);
+    panel.setUsesPaintRoutine (true);
+    panel.setIsOpaque (true);
+    panel.setAnimation (animation);
+    test::OffscreenWindow window (panel);
+    CHECK (window.takePicture().getPixelAt (10, 30) == juce::Colours::blue);
+
+    animation->setFrame (48);
+    panel.repaint();
+    CHECK (window.takePicture().getPixelAt (10, 30) == juce::Colours::black);
 }
 
 TEST_CASE ("the animation tool plays on with what is loaded or changed, at its speed")
