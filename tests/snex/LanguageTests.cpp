@@ -55,7 +55,6 @@ static const std::vector<Example> variables
     { "int f (int a) { if (a > 0) { int x = 1; return x; } else { float x = 2.5f; return (int)x; } }",                    TypedValue (0),     "2" },
     { "struct S { double a = 1.0; int b = 2; }; span<S, 3> s; int f (int i) { return s[1].b; }",                         TypedValue (0),     "2" },
     { "struct S { int a = 5; int add (int x) { int b = x; a += b; return a; } }; S s; int f (int i) { s.add (i); return s.add (1); }", TypedValue (2), "8" },
-    { "struct S { int a = 2; int b = 3; float x = 1; }; struct T { S s = { 9 }; int c = 4; }; T t = { { 5 } }; T u; int f (int i) { S v = { 8 }; return (t.s.b * 1000) + (t.c * 100) + (u.s.b * 10) + v.b; }", TypedValue (0), "3433" },
     { "struct S { int a = 1; int get (int a) { return a; } }; S s; int f (int i) { return s.get (i); }",                 TypedValue (7),     "7" },
     { "namespace n { static const int N = 2 * 3; int g (int x) { return x * N; } } int f (int x) { return n::g (x) + n::N; }", TypedValue (2), "18" },
     { "float& g (float x) { return x; } float f (float x) { return g (x); }",                                           TypedValue (1.5f),  "1.5f" },

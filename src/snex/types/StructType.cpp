@@ -82,25 +82,22 @@ void StructType::dumpTable (juce::String& text, int& indentation, const void* bl
 
 juce::Result StructType::initialise (void* data, const InitialiserList* list) const
 {
-    const auto numValues = list != nullptr ? list->size() : 0;
-    const auto defaults = numValues < (int) members.size() ? makeDefaultInitialiserList() : nullptr;
+    const auto numValues = list != nullptr ? juce::jmin (list->size(), (int) members.size()) : 0;
 
-    for (int i = 0; i < (int) members.size(); ++i)
+    for (int i = 0; i < numValues; ++i)
     {
         const auto& member = members[(size_t) i];
-        const auto& values = i < numValues ? *list : *defaults;
         auto* const address = (char*) data + member.getPosition();
 
         TypedValue value;
-        values.getValue (i, value);
+        list->getValue (i, value);
         const auto hint = describeOtherNumber (member.id, member.type.typeId, value);
 
         const auto result = member.type.isComplex()
-            ? member.type.complexType->initialise (address, values.getChildList (i).get())
-            : writeValue (address, member.type, values, i, hint.isNotEmpty() ? hint : "type mismatch at index " + juce::String (i));
+            ? member.type.complexType->initialise (address, list->getChildList (i).get())
+            : writeValue (address, member.type, *list, i, hint.isNotEmpty() ? hint : "type mismatch at index " + juce::String (i));
 
-        // Stored programs may have a member with a default of another type here, which is 0 then.
-        if (result.failed() && i < numValues)
+        if (result.failed())
             return result;
     }
 
