@@ -90,7 +90,7 @@ size_t TypeDescriptor::getAlignment() const
 
 size_t TypeDescriptor::getStride() const
 {
-    return alignUp (getSize(), getAlignment());
+    return juce::jmax ((size_t) 1, alignUp (getSize(), getAlignment()));
 }
 
 juce::String TypeDescriptor::toString() const

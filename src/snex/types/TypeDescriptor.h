@@ -70,7 +70,7 @@ struct TypeDescriptor
     size_t getSize() const;
     size_t getAlignment() const;
 
-    /** The distance of neighbours in a span or behind a dyn. */
+    /** The distance of neighbours in a span or behind a dyn. Loops go by it, so there is one between objects without members, too. */
     size_t getStride() const;
 
     juce::String toString() const;
