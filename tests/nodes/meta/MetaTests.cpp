@@ -158,6 +158,27 @@ TEST_CASE ("Filter delay: repeats in time with the host, and never without end")
     }
 }
 
+TEST_CASE ("Filter delay: repeats as its knob says, whichever voice played when that was turned")
+{
+    TestGraph graph ({ "meta.filter_delay" }, true);
+
+    for (const auto& [voice, time] : { std::pair (1, 4.0), { 0, 1.0 }, { 1, 4.0 } })
+    {
+        graph.set ("filter_delay", "Time", time);
+
+        for (int i = 0; i < 4; ++i)
+            graph.render (512, voice);
+    }
+
+    auto sound = createConstant (2, 16384, 0.0f);
+    sound.setSample (0, 0, 1.0f);
+
+    for (int start = 0; start < sound.getNumSamples(); start += 512)
+        graph.process (sound, 1, start, 512);
+
+    CHECK (sound.getMagnitude (0, 16384) == 0.0f);      // 1/16 would be there after 5512 samples
+}
+
 TEST_CASE ("Tremolo: at rest the level stays, and it pans as fast in blocks of any length")
 {
     TestGraph graph ({ "meta.tremolo" });
