@@ -262,7 +262,7 @@ private:
     // Values
     static void restoreValue (ScriptComponent&, const juce::ValueTree& value);
     static void returnKeptValue (ScriptComponent&);
-    void runCallback (int index);
+    void runCallback (ScriptComponent&);
 
     // The functions that scripts call
     void registerScriptFunctions();

@@ -121,18 +121,19 @@ void ProcessorWithScriptingContent::switchOffOthersOfRadioGroup (const ScriptCom
     const auto group = getRadioGroup (pressed);
     const auto canBeUndone = UndoableControlEvent::isRunning && ! controller->getControlUndoManager().isPerformingUndoRedo();
 
-    for (int i = 0; group != 0 && i < content->getNumComponents(); ++i)
-    {
-        const auto other = content->getComponent (i);
+    if (group == 0)
+        return;
 
+    for (auto* other : content->getComponents())
+    {
         // One that is linked follows its own button, which may be the pressed one.
-        if (other == nullptr || other.get() == &pressed || other->getLinkedComponent() != nullptr || getRadioGroup (*other) != group || ! static_cast<bool> (other->getValue()))
+        if (other == &pressed || other->getLinkedComponent() != nullptr || getRadioGroup (*other) != group || ! static_cast<bool> (other->getValue()))
             continue;
 
         if (canBeUndone)
             other->setValueWithUndo (0.0);
         else
-            setControlValue (i, 0.0f);
+            setControlValue (*other, 0.0f);
     }
 }
 
@@ -176,12 +177,13 @@ ScriptComponent::Ptr ProcessorWithScriptingContent::findControl (int index) cons
 
 void ProcessorWithScriptingContent::setControlValue (int index, const juce::var& newValue)
 {
-    const auto control = findControl (index);
+    if (const auto control = findControl (index))
+        setControlValue (*control, newValue);
+}
 
-    if (control == nullptr)
-        return;
-
-    const auto component = control->getTurnedComponent();
+void ProcessorWithScriptingContent::setControlValue (ScriptComponent& control, const juce::var& newValue)
+{
+    const auto component = control.getTurnedComponent();
 
     if (TurnOfState::isTurning && (component->answersOnlyPeople() || (isFront() && Content::hasValueInState (*component))))
         return;

@@ -45,6 +45,7 @@ public:
     virtual int getControlCallbackIndex() const = 0;
 
     /** Sets a control as a user would: linked controls, radio groups and the host follow, and its callback runs. */
+    void setControlValue (ScriptingApi::ScriptComponent&, const juce::var& newValue);
     void setControlValue (int index, const juce::var& newValue);
 
     /** 1 for an index without a control. */
