@@ -44,7 +44,7 @@ static juce::String describeStart (const NodeParameter& parameter)
     const auto range = DspHelpers::getRangeFromValueTree (parameter.getValueTree()).getRange();
     const auto value = range.clipValue (parameter.getValue());      // as the knob does
     const auto& names = parameter.getValueNames();
-    return names.isEmpty() ? juce::String (static_cast<float> (value)) : names[juce::roundToInt (value - range.getStart())];
+    return names.isEmpty() ? juce::String (static_cast<float> (value)) : names[juce::roundToInt (value)];
 }
 
 juce::String describeNode (const NodeBase& neighbour, const juce::String& factoryPath)
