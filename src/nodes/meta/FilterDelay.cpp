@@ -136,8 +136,7 @@ void instance::processPart (ProcessData& data) noexcept
     StereoBlock block (data, spareChannel);
     forEach ([&] (auto& matrix) { matrix.process (block); }, leftOnly, stereo, rightOnly);
 
-    // All voices share the echo: what this one has heard of last says nothing.
-    if (const auto milliseconds = tempo.getDuration(); std::exchange (echoTime, milliseconds) != milliseconds)
+    if (double milliseconds; tempo.checkModulationValue (milliseconds))
         delay.setDelayTime (milliseconds);
 
     gain.process (block);

@@ -42,7 +42,6 @@ private:
     routing::ReceiveNode feedbackOut;
     width_bandpass_impl::instance bandpass;
     core::fix_delay delay;
-    double echoTime = 0.0;
     routing::SendNode feedbackIn;
     KnobGlides<1> frequencyGlide;               // the other knobs don't click
     const NetworkLink* link = nullptr;

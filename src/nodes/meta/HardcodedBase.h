@@ -15,9 +15,11 @@ public:
     RestorableNode* getAsRestorableNode() override      { return this; }
 
 protected:
+    /** For the nodes inside, which all voices share, too. */
     static PrepareSpecs inStereo (PrepareSpecs specs) noexcept
     {
         specs.numChannels = 2;
+        specs.voiceIndex = nullptr;
         return specs;
     }
 

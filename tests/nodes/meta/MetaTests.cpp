@@ -179,6 +179,25 @@ TEST_CASE ("Filter delay: repeats as its knob says, whichever voice played when 
     CHECK (sound.getMagnitude (0, 16384) == 0.0f);      // 1/16 would be there after 5512 samples
 }
 
+TEST_CASE ("Filter delay: where notes set its time, all hear the echoes of the last one")
+{
+    TestGraph graph ({ "core.midi", "meta.filter_delay" }, true);
+    graph.set ("midi", "Mode", 1.0);
+    graph.getNode ("filter_delay").getParameter ("Time")->addConnectionFrom ("midi");
+
+    for (const auto& [voice, velocity] : { std::pair (0, 1), { 1, 127 } })
+        graph.network->startVoice (voice, { OrvaEvent::Type::NoteOn, 60, velocity });
+
+    for (int i = 0; i < 10; ++i)
+        graph.render (512, i % 2);
+
+    auto sound = createConstant (2, 512, 0.5f);
+    graph.process (sound, 1);
+
+    for (int i = 0; i < 40; ++i)
+        CHECK (graph.render (512, i % 2).getMagnitude (0, 512) < 0.001f);
+}
+
 TEST_CASE ("Tremolo: at rest the level stays, and it pans as fast in blocks of any length")
 {
     TestGraph graph ({ "meta.tremolo" });
