@@ -54,10 +54,13 @@ public:
         return { elements.data(), voiceIndex != nullptr ? elements.size() : 1 };
     }
 
-    void set (const Type& value)
+    void set (const Type& value)    { change ([&] (auto& element) { element = value; }); }
+
+    template <typename Function>
+    void change (Function&& function)
     {
         for (auto& element : getChanged())
-            element = value;
+            function (element);
     }
 
 private:

@@ -23,13 +23,10 @@ void seq_impl<NV>::createParameters (ParameterList& list)
 template <int NV>
 void seq_impl<NV>::setSliderPack (double index)
 {
-    const auto packIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
-    auto* pack = findSliderPack (packIndex);
-
     for (auto& voice : voices.getChanged())
     {
-        voice.packIndex = packIndex;
-        voice.pack = pack;
+        voice.packIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
+        voice.pack = nullptr;
     }
 }
 

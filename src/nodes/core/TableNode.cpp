@@ -20,13 +20,10 @@ void TableNode::createParameters (ParameterList& list)
 
 void TableNode::setTableIndex (double index)
 {
-    const auto tableIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
-    auto* table = findTable (tableIndex);
-
     for (auto& voice : voices.getChanged())
     {
-        voice.tableIndex = tableIndex;
-        voice.table = table;
+        voice.tableIndex = index > -1.0 ? static_cast<int> (juce::jmin (index, 1.0e6)) : -1;
+        voice.table = nullptr;
     }
 }
 

@@ -38,12 +38,6 @@ void tempo_sync::setMultiplier (double value)
         voice.multiplier = juce::jlimit (1.0, 32.0, value);
 }
 
-void tempo_sync::reset() noexcept
-{
-    for (auto& voice : voices.getChanged())
-        voice.lastSent = 0.0;
-}
-
 double tempo_sync::getDuration() const noexcept
 {
     const auto tempo = beatsPerMinute != nullptr ? beatsPerMinute->get() : 120.0;

@@ -24,7 +24,7 @@ public:
     int getExtraHeight() const override            { return 24; }
 
     void prepare (const PrepareSpecs& specs)       { voices.prepare (specs); }
-    void reset() noexcept;
+    void reset() noexcept                          { voices.change ([] (auto& voice) { voice.lastSent = 0.0; }); }
     void process (ProcessData&) noexcept {}
     bool checkModulationValue (double& value) noexcept;
 

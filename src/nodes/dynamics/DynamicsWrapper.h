@@ -17,17 +17,17 @@ public:
     static constexpr bool isPolyphonic = NV > 1;
     static constexpr bool isModulationSource = true;
 
-    void setThreshold (double decibels) noexcept       { set ([=] (auto& p) { p.setThresh (decibels); }); }
+    void setThreshold (double decibels) noexcept       { processors.change ([=] (auto& p) { p.setThresh (decibels); }); }
 
     /** Both in milliseconds. */
-    void setAttack (double milliseconds) noexcept      { set ([=] (auto& p) { p.setAttack (milliseconds); }); }
-    void setRelease (double milliseconds) noexcept     { set ([=] (auto& p) { p.setRelease (milliseconds); }); }
+    void setAttack (double milliseconds) noexcept      { processors.change ([=] (auto& p) { p.setAttack (milliseconds); }); }
+    void setRelease (double milliseconds) noexcept     { processors.change ([=] (auto& p) { p.setRelease (milliseconds); }); }
 
     /** 4 for 4:1. Only compressors have one. */
     void setRatio (double ratio) noexcept
     {
         if constexpr (std::is_same_v<Processor, chunkware_simple::SimpleComp>)
-            set ([slope = ratio != 0.0 ? 1.0 / ratio : 1.0] (auto& p) { p.setRatio (slope); });
+            processors.change ([slope = ratio != 0.0 ? 1.0 / ratio : 1.0] (auto& p) { p.setRatio (slope); });
     }
 
     void createParameters (ParameterList&) override;
@@ -53,7 +53,7 @@ public:
         return 0;
     }
 
-    void reset() noexcept                              { set ([] (auto& p) { p.initRuntime(); }); }
+    void reset() noexcept                              { processors.change ([] (auto& p) { p.initRuntime(); }); }
     void process (ProcessData&) noexcept;
 
     int getLatency() const noexcept
@@ -71,13 +71,6 @@ public:
     }
 
 private:
-    template <typename Function>
-    void set (Function&& change)
-    {
-        for (auto& processor : processors.getChanged())
-            change (processor);
-    }
-
     VoiceData<Processor, NV> processors;
     bool isInFrames = false;
 };

@@ -13,33 +13,12 @@ void envelope_follower_impl<NV>::createParameters (ParameterList& list)
 }
 
 template <int NV>
-void envelope_follower_impl<NV>::setAttack (double milliseconds) noexcept
-{
-    for (auto& envelope : envelopes.getChanged())
-        envelope.setAttack (milliseconds);
-}
-
-template <int NV>
-void envelope_follower_impl<NV>::setRelease (double milliseconds) noexcept
-{
-    for (auto& envelope : envelopes.getChanged())
-        envelope.setRelease (milliseconds);
-}
-
-template <int NV>
 void envelope_follower_impl<NV>::prepare (const PrepareSpecs& specs)
 {
     envelopes.prepare (specs);
 
     for (auto& envelope : envelopes.getAll())
         envelope.setSampleRate (specs.sampleRate);
-}
-
-template <int NV>
-void envelope_follower_impl<NV>::reset() noexcept
-{
-    for (auto& envelope : envelopes.getChanged())
-        envelope.reset();
 }
 
 template <int NV>

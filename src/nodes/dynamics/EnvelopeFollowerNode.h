@@ -14,13 +14,13 @@ public:
     static constexpr bool isPolyphonic = NV > 1;
 
     /** Both in milliseconds. */
-    void setAttack (double milliseconds) noexcept;
-    void setRelease (double milliseconds) noexcept;
+    void setAttack (double milliseconds) noexcept      { envelopes.change ([=] (auto& e) { e.setAttack (milliseconds); }); }
+    void setRelease (double milliseconds) noexcept     { envelopes.change ([=] (auto& e) { e.setRelease (milliseconds); }); }
 
     void createParameters (ParameterList&) override;
 
     void prepare (const PrepareSpecs&);
-    void reset() noexcept;
+    void reset() noexcept                              { envelopes.change ([] (auto& e) { e.reset(); }); }
     void process (ProcessData&) noexcept;
 
 private:
