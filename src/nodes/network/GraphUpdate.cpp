@@ -84,8 +84,9 @@ void GraphUpdate::sortNodes()
         if (node == nullptr || node->data != tree)
             return;
 
-        for (const auto& child : tree.getChildWithName (PropertyIds::Nodes))
-            visit (child);
+        if (node->asContainer() != nullptr)
+            for (const auto& child : tree.getChildWithName (PropertyIds::Nodes))
+                visit (child);
 
         node->place = ++numPlaces;
     };

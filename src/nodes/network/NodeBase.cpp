@@ -109,7 +109,7 @@ NodeBase* NodeBase::getParentNode() const
         return nullptr;
 
     const auto node = network->getNodeWithId (parent[PropertyIds::ID].toString());
-    return node != nullptr && node->data == parent ? node.get() : nullptr;
+    return node != nullptr && node->data == parent && node->asContainer() != nullptr ? node.get() : nullptr;
 }
 
 int NodeBase::getNumChannels() const

@@ -811,7 +811,8 @@ TEST_CASE ("Damaged graphs load as far as they make sense")
         { "1,000 channels",         makeWithProperty (PropertyIds::NumChannels, 1000),                                      4 },
         { "a text for channels",    makeWithProperty (PropertyIds::NumChannels, "many"),                                    4 },
         { "an endless ramp",        makeWithProperty (PropertyIds::BypassRampTimeMs, std::numeric_limits<double>::quiet_NaN()), 4 },
-        { "macros in a circle",     makeLoop(),                                                                             2 }
+        { "macros in a circle",     makeLoop(),                                                                             2 },
+        { "a node in no container",  makeNode ("container.chain", "root", { makeNode ("core.gain", "gain", { makeNode ("core.ramp", "ramp") }) }), 3 }
     };
 
     for (auto& c : cases)
