@@ -236,7 +236,7 @@ TEST_CASE ("graph editor: nodes are added, moved, copied, folded, switched off a
     // The arrows also leave an entry whose whole name was typed
     e.window->click (root, { 20.0f, 40.0f });
     auto& popup = dynamic_cast<KeyboardPopup&> (*e.editor.getModalComponent());
-    popup.setSearchText ("core.ramp");
+    popup.setSearchText ("core.ramp ");
     CHECK (popup.getChosenEntry() == "core.ramp");
     popup.keyPressed (juce::KeyPress (juce::KeyPress::downKey), &popup);
     CHECK (popup.getChosenEntry() == "core.ramp_envelope");

@@ -182,7 +182,7 @@ void KeyboardPopup::setSearchText (const juce::String& text)
 {
     searchEditor.setText (text, juce::dontSendNotification);
     knownText = text;
-    list->search (text.toLowerCase());
+    list->search (text.trim().toLowerCase());
     resized();
     setSize (getWidth(), upperRowsHeight + (help != nullptr ? helpHeight : juce::jmin (list->getHeight() + 10, maxListHeight)));
     updateHelp();
