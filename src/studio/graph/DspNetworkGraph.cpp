@@ -83,9 +83,17 @@ void DspNetworkGraph::valueTreePropertyChanged (juce::ValueTree& tree, const juc
 void DspNetworkGraph::valueTreeChildAdded (juce::ValueTree& parent, juce::ValueTree& child)
 {
     addChange (parent, {});
+    addConnectionsIn (child);
+}
 
-    if (DspHelpers::isConnection (child))
-        addChange (child, {});
+/** A macro parameter or a node takes along what drives knobs elsewhere. */
+void DspNetworkGraph::addConnectionsIn (const juce::ValueTree& tree)
+{
+    if (DspHelpers::isConnection (tree))
+        return addChange (tree, {});
+
+    for (const auto& child : tree)
+        addConnectionsIn (child);
 }
 
 void DspNetworkGraph::addChange (const juce::ValueTree& part, const juce::Identifier& property)

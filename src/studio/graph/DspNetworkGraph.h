@@ -43,6 +43,7 @@ private:
     };
 
     void addChange (const juce::ValueTree& part, const juce::Identifier& property);
+    void addConnectionsIn (const juce::ValueTree&);
     void deliver (const Change&);
     void handleAsyncUpdate() override;
 
