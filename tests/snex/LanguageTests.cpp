@@ -125,6 +125,19 @@ TEST_SUITE ("Signal language")
     TEST_CASE ("Where it differs from C++")       { check (differences); }
     TEST_CASE ("Variables of classes, structs and functions")       { check (variables); }
     TEST_CASE ("Loops and containers")       { check (containers); }
+
+    TEST_CASE ("Many branches in each other, and long sums, compile in no time")
+    {
+        const auto sum = "a = " + juce::String::repeatedString ("1 + ", 490) + "a; ";
+        juce::String code;
+
+        for (int i = 0; i < 8; ++i)
+            code << "int f" << i << " (int a) { " << juce::String::repeatedString ("if (a > 5) { a = 1; } else ", 900) << "a = 0; " << juce::String::repeatedString (sum, 6) << "return a; }\n";
+
+        const auto start = juce::Time::getMillisecondCounter();
+        CHECK (Program (code, getPassSets().back()).call ("f7", { TypedValue (1) }).toInt() == 6 * 490);
+        CHECK (juce::Time::getMillisecondCounter() - start < 15000);       // it was a minute
+    }
 }
 
 } // namespace snex::test

@@ -31,9 +31,11 @@ void Statement::process (BaseCompiler& compiler, BaseScope& scope)
     if (childrenFirst)
         processChildren (compiler, scope);
 
-    const auto hasChanged = parent != nullptr && compiler.optimise (scope, *this);
+    if (parent != nullptr)
+        compiler.optimise (scope, *this);
 
-    if (! childrenFirst && ! hasChanged)
+    // What has taken this node's place is looked at in the next round.
+    if (! childrenFirst && parent != nullptr)
         processChildren (compiler, scope);
 }
 

@@ -42,13 +42,10 @@ void BaseCompiler::runOptimizationLoop (BaseScope& scope, Operations::Statement&
     }
 }
 
-bool BaseCompiler::optimise (BaseScope& scope, Operations::Statement& statement)
+void BaseCompiler::optimise (BaseScope& scope, Operations::Statement& statement)
 {
-    if (currentOptimization == nullptr || ! currentOptimization->processStatementInternal (*this, scope, statement))
-        return false;
-
-    ++numRewrites;
-    return true;
+    if (currentOptimization != nullptr && currentOptimization->processStatementInternal (*this, scope, statement))
+        ++numRewrites;
 }
 
 } // namespace snex::jit

@@ -80,8 +80,8 @@ public:
     void executePass (Pass, BaseScope&, Operations::Statement&);
 
     //==============================================================================
-    /** Offers a node to the optimisation pass that is at work. @returns whether it has changed the tree */
-    bool optimise (BaseScope&, Operations::Statement&);
+    /** Offers a node to the optimisation pass that is at work. */
+    void optimise (BaseScope&, Operations::Statement&);
 
     bool isOptimisingChildrenFirst() const          { return currentOptimization != nullptr && currentOptimization->needsChildrenFirst(); }
 

@@ -24,10 +24,14 @@ void NamespaceHandler::Namespace::addSymbol (const NamespacedIdentifier& name, c
 
 NamespaceHandler::SymbolEntry* NamespaceHandler::Namespace::findSymbol (const NamespacedIdentifier& name) noexcept
 {
-    if (name.isChildOf (id))
-        for (auto& symbol : symbols)
-            if (symbol.id.id == name.id)
-                return &symbol;
+    return name.isChildOf (id) ? findSymbol (name.id) : nullptr;
+}
+
+NamespaceHandler::SymbolEntry* NamespaceHandler::Namespace::findSymbol (const juce::Identifier& name) noexcept
+{
+    for (auto& symbol : symbols)
+        if (symbol.id.id == name)
+            return &symbol;
 
     return nullptr;
 }
@@ -70,9 +74,9 @@ juce::Result NamespaceHandler::resolve (NamespacedIdentifier& id, bool allowNoMa
     {
         for (auto* n = currentNamespace->parent; n != nullptr; n = n->parent)
         {
-            if (auto candidate = n->id.getChildId (id.id); n->containsSymbol (candidate))
+            if (const auto* const symbol = n->findSymbol (id.id))
             {
-                id = std::move (candidate);
+                id = symbol->id;
                 return juce::Result::ok();
             }
         }
@@ -86,8 +90,8 @@ juce::Result NamespaceHandler::resolve (NamespacedIdentifier& id, bool allowNoMa
             return juce::Result::ok();
 
         for (auto* const used : n->usedNamespaces)
-            if (auto candidate = used->id.getChildId (id.id); used->containsSymbol (candidate))
-                matches.push_back (std::move (candidate));
+            if (const auto* const symbol = used->findSymbol (id.id))
+                matches.push_back (symbol->id);
     }
 
     if (matches.size() == 1)

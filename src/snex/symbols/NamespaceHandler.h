@@ -42,6 +42,10 @@ public:
 
         /** The symbol, whose path must be this namespace, or null. */
         SymbolEntry* findSymbol (const NamespacedIdentifier&) noexcept;
+
+        /** By its last name. Where blocks lie in each other, a whole path takes long to make and to compare. */
+        SymbolEntry* findSymbol (const juce::Identifier&) noexcept;
+
         bool containsSymbol (const NamespacedIdentifier& name) noexcept     { return findSymbol (name) != nullptr; }
 
         /** Keeps a number in the type that was declared. */
