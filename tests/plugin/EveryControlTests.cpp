@@ -150,7 +150,7 @@ namespace
         void turnAtRandom (juce::Random& random)
         {
             for (auto* control : controls())
-                if (const auto name = control->getName().toString(); name != "Change" && (control->isAutomatable() || control->getConnectedParameterIndex() != -1))
+                if (const auto name = control->getName().toString(); name != "Change" && control->getProperties().get (PropertyIndex::saveInPreset) && (control->isAutomatable() || control->getConnectedParameterIndex() != -1))
                 {
                     const auto travel = control->getTravel();
                     turn (name, travel.snapToLegalValue (travel.start + (travel.end - travel.start) * random.nextDouble()));
@@ -292,8 +292,8 @@ namespace
             while (rows.size() < 3)
                 rows.push_back (all[(size_t) random.nextInt ((int) all.size())]);
 
-            // A mode brings its range only to a knob that has no other.
-            if (contains (rows, "mode"))
+            // A mode brings its range only to a knob that has no other, and the range limits the default.
+            if (contains (rows, "mode") || contains (rows, "defaultValue"))
                 rows.resize (1);
 
             juce::String names;
