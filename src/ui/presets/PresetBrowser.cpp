@@ -187,7 +187,7 @@ void PresetBrowser::presetLibraryChanged()
     {
         // It was deleted, or another instance has renamed it.
         const auto current = handler.getCurrentPresetFile();
-        presetWithNotes = exists (current) ? current : juce::File();
+        revealedPreset = presetWithNotes = exists (current) ? current : juce::File();
         getColumn (Column::presets).selectFile (presetWithNotes);
         showNotesOf (presetWithNotes);
     }
@@ -234,9 +234,9 @@ void PresetBrowser::followLoadedPreset()
 void PresetBrowser::revealPreset (const juce::File& preset)
 {
     updateSaveButton();
-    revealedPreset = preset;
+    revealedPreset = preset.isAChildOf (rootFolder) && exists (preset) ? preset : juce::File();
 
-    if (! preset.isAChildOf (rootFolder) || ! exists (preset))
+    if (revealedPreset == juce::File())
     {
         // The preset that was loaded before isn't heard any more.
         getColumn (Column::presets).selectFile ({});

@@ -646,6 +646,19 @@ TEST_CASE ("Preset browser: a preset that a script has saved is the one whose no
     f.clickRow (0, "Keys");
     f.clickRow (1, "Pads");
     f.clickRow (2, "Cloud");
+
+    // Also when it has the name of one that was deleted while it was played
+    f.clickButton ("Delete", 2);
+    f.press (juce::KeyPress::returnKey);
+    pumpMessages (200);
+    f.instance.presets.getWriter().savePreset ("Keys/Pads/Cloud");
+    CHECK (waitUntil ([&] { return f.instance.getPreset ("Keys/Pads/Cloud").existsAsFile(); }));
+    CHECK (waitUntil ([&] { return f.getRows (2) == "Cloud|Warm Air"; }));
+    f.window.click (*findComponent<BetterLabel> (f.browser(), {}, 1), { 40.0f, 10.0f });
+    f.type ("For dreams");
+    f.press (juce::KeyPress::returnKey);
+    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Cloud")) == "For dreams");
+
     f.instance.presets.getWriter().savePreset ("Keys/Leads/Mine");
     CHECK (waitUntil ([&] { return f.getLoadedName() == "Mine"; }));
     CHECK (waitUntil ([&] { return f.getRows (2) == "Knife|Mine"; }));
@@ -654,5 +667,5 @@ TEST_CASE ("Preset browser: a preset that a script has saved is the one whose no
     f.type ("For ballads");
     f.press (juce::KeyPress::returnKey);
     CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Leads/Mine")) == "For ballads");
-    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Cloud")) == "");
+    CHECK (PresetBrowserFileHelpers::getNotes (f.instance.getPreset ("Keys/Pads/Cloud")) == "For dreams");
 }
