@@ -108,6 +108,7 @@ NodeBase* NodeBase::getParentNode() const
     if (network == nullptr || ! parent.hasType (PropertyIds::Node))
         return nullptr;
 
+    // In a damaged graph, nodes may lie in some that are no containers.
     const auto node = network->getNodeWithId (parent[PropertyIds::ID].toString());
     return node != nullptr && node->data == parent && node->asContainer() != nullptr ? node.get() : nullptr;
 }
