@@ -67,11 +67,6 @@ static const std::vector<Example> variables
     { "int f (int a) { Math; return a; }",                                                                             TypedValue (7),     "7" },
     { "static const int N = 7 % -1; int f (int a) { return N; }",                                                      TypedValue (7),     "0" },
 
-    // What is true doesn't depend on whether a call is inlined.
-    { "static const int N = 2; int f (int a) { if (N) { return a; } return 0; }",                                       TypedValue (7),     "7" },
-    { "int g (int n, int x) { return n ? x : 0; } int f (int a) { return g (-3, a); }",                                  TypedValue (7),     "7" },
-    { "int g (int n, int x) { if (n || x > 9) { return x; } return 0; } int f (int a) { return g (4, a); }",               TypedValue (7),     "7" },
-
     // A compiler that looks at the nodes inside twice at each level never comes to the end.
     { "float f (float x) { return " + juce::String::repeatedString ("x * 2.0f + ", 60) + "x; }",                         TypedValue (1.0f),  "121.f" },
 

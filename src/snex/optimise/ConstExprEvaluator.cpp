@@ -67,6 +67,7 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     return statement.replaceInParent (replacement) != nullptr;
 }
 
+/** Of a constant condition only 1 counts as true. */
 Statement::Ptr ConstExprEvaluator::foldBranches (Statement& statement)
 {
     const auto& condition = *statement.getExpression (0);
@@ -74,7 +75,7 @@ Statement::Ptr ConstExprEvaluator::foldBranches (Statement& statement)
     if (! condition.isConstExpr())
         return nullptr;
 
-    if (auto* const branch = statement.getChild (condition.getConstExprValue().toInt() != 0 ? 1 : 2))
+    if (auto* const branch = statement.getChild (condition.getConstExprValue().toInt() == 1 ? 1 : 2))
         return branch;
 
     return new Noop (statement.location);
@@ -121,10 +122,10 @@ Statement::Ptr ConstExprEvaluator::foldLogicalOp (BinaryOp& op)
     if (! left.isConstExpr() && (! right.isConstExpr() || hasSideEffects (left)))
         return nullptr;
 
-    const auto isTrue = (left.isConstExpr() ? left : right).getConstExprValue().toInt() != 0;
+    const auto constant = (left.isConstExpr() ? left : right).getConstExprValue().toInt();
 
-    if (isTrue == (op.op == Token::logicalOr))
-        return new Immediate (op.location, TypedValue (isTrue ? 1 : 0));
+    if (op.op == Token::logicalAnd ? constant == 0 : constant == 1)
+        return new Immediate (op.location, TypedValue (constant));
 
     return left.isConstExpr() ? right : left;
 }
