@@ -98,7 +98,14 @@ void WindowPrompt::open (std::unique_ptr<Window> window, std::initializer_list<B
     window->growWithInterface();
     std::erase (windows, nullptr);
     windows.emplace_back (window.get());
-    window.release()->enterModalState (true, juce::ModalCallbackFunction::create (whileAlive (std::move (callback))), true);
+
+    std::function<void (int)> answer = [this, callback = std::move (callback)] (int result)
+    {
+        controller.getUserPresetHandler().noteUserAction();     // the window of the interface hasn't heard the key
+        callback (result);
+    };
+
+    window.release()->enterModalState (true, juce::ModalCallbackFunction::create (whileAlive (std::move (answer))), true);
 }
 
 void WindowPrompt::showMessage (const juce::String& title, const Text& text, Icon icon, std::function<void()> closed)
@@ -186,7 +193,7 @@ void WindowPrompt::askFile (const FileQuestion& question, std::function<void (ju
 
     fileChooser->launchAsync (getChooserFlags (question.purpose), [this] (const juce::FileChooser& chooser)
     {
-        controller.getUserPresetHandler().noteUserAction();     // the desktop has shown the window: nobody here has heard a click
+        controller.getUserPresetHandler().noteUserAction();     // nor a click in a window of the desktop
 
         if (const auto answerNow = std::exchange (fileAnswer, nullptr))
             answerNow (chooser.getResult());

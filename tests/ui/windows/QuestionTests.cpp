@@ -204,27 +204,36 @@ TEST_CASE ("windows: menus and questions are as large as the interface")
     }
 }
 
-TEST_CASE ("windows: a file that was chosen in the window of the desktop counts as what the user does, so that the host hears of the change")
+TEST_CASE ("windows: an answer counts as what the user does, by key and in a window of the desktop, too, so that the host hears of a change")
 {
     if (! OtherProgram::hasDisplay())
         return;
 
+    test::WidgetTestInstance instance;
+    WindowPrompt prompt (instance);
+    const auto countActions = [&] { return instance.getUserPresetHandler().getNumUserActions(); };
+    auto numBefore = countActions();
+
+    auto isReset = false;
+    prompt.askYesNo ("Reset", juce::String ("All knobs?"), [&] (bool answer) { isReset = answer; });
+    juce::Component::getCurrentlyModalComponent()->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+    CHECK (test::waitUntil ([&] { return isReset; }));
+    CHECK (countActions() > numBefore);
+
     // JUCE asks such a program to show its window.
-    const juce::File folder = juce::File::createTempFile ({}), program = folder.getChildFile ("zenity");
+    const auto folder = juce::File::createTempFile ({});
+    const auto program = folder.getChildFile ("zenity");
     program.create();
     program.replaceWithText ("#!/bin/sh\necho /tmp/chosen.mid\n", false, false, "\n");
     program.setExecutePermission (true);
     const juce::String path (std::getenv ("PATH"));
     ::setenv ("PATH", (folder.getFullPathName() + ":" + path).toRawUTF8(), 1);
+    numBefore = countActions();
 
-    test::WidgetTestInstance instance;
-    WindowPrompt prompt (instance);
     juce::File chosen;
-    const auto numActions = instance.getUserPresetHandler().getNumUserActions();
     prompt.askFile ({ UserPrompt::FileQuestion::Purpose::open, "Open MIDI File", {}, "*.mid" }, [&] (const juce::File& file) { chosen = file; });
-    CHECK (test::waitUntil ([&] { return chosen != juce::File(); }));
-    CHECK (chosen.getFullPathName() == "/tmp/chosen.mid");
-    CHECK (instance.getUserPresetHandler().getNumUserActions() > numActions);
+    CHECK (test::waitUntil ([&] { return chosen.getFullPathName() == "/tmp/chosen.mid"; }));
+    CHECK (countActions() > numBefore);
 
     ::setenv ("PATH", path.toRawUTF8(), 1);
     folder.deleteRecursively();
