@@ -83,9 +83,6 @@ void BorderPanel::resized()
 //==============================================================================
 void BorderPanel::paint (juce::Graphics& g)
 {
-    if (isTakingSnapshot)
-        return;
-
     // Nobody else clears what an opaque component leaves out: an animation would leave its last frames there.
     if (isOpaque())
         g.fillAll (juce::Colours::black);
@@ -131,6 +128,42 @@ void BorderPanel::playActions (juce::Graphics& g)
     }
 }
 
+/** The parent, and what lies in it below this component. */
+static juce::Image paintBackground (const juce::Component& front, float scale, int width, int height)
+{
+    auto* parent = front.getParentComponent();
+
+    if (parent == nullptr)
+        return {};
+
+    juce::Image image (juce::Image::ARGB, width, height, true);
+    juce::Graphics g (image);
+    g.addTransform (juce::AffineTransform::scale (scale));
+    g.setOrigin (-front.getPosition());
+    parent->paint (g);
+
+    for (auto* child : parent->getChildren())
+    {
+        if (child == &front)
+            break;
+
+        const juce::Graphics::ScopedSaveState saved (g);
+        g.addTransform (child->getTransform());
+
+        if (! child->isVisible() || ! g.reduceClipRegion (child->getBounds()))
+            continue;
+
+        g.setOrigin (child->getPosition());
+
+        if (auto* picture = child->getCachedComponentImage())
+            picture->paint (g);
+        else
+            child->paintEntireComponent (g, false);
+    }
+
+    return image;
+}
+
 void BorderPanel::drawLayer (juce::Graphics& g, DrawActions::ActionBase& layer)
 {
     // As fine as the screen, whatever the interface's zoom.
@@ -140,14 +173,7 @@ void BorderPanel::drawLayer (juce::Graphics& g, DrawActions::ActionBase& layer)
     if (width <= 0 || height <= 0)
         return;
 
-    juce::Image background;
-
-    if (auto* parent = getParentComponent(); parent != nullptr && layer.wantsParentSnapshot())
-    {
-        const juce::ScopedValueSetter<bool> guard (isTakingSnapshot, true);
-        background = parent->createComponentSnapshot (getBoundsInParent(), true, scale);
-    }
-
+    const auto background = layer.wantsParentSnapshot() ? paintBackground (*this, scale, width, height) : juce::Image();
     const auto [image, position] = layerPictures->get (layer, scale, width, height, background);
 
     if (image.isValid())

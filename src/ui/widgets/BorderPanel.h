@@ -61,7 +61,6 @@ private:
     Style style;
     RLottieAnimation::Ptr animation;
     bool usesPaintRoutine = false, isPopupPanel = false;
-    bool isTakingSnapshot = false;      ///< of what lies behind the panel, which it must not draw itself into
     juce::ImageButton closeButton;
     const WeakReference<DrawActions::Handler> handler;
     const juce::SharedResourcePointer<LayerPictures> layerPictures;

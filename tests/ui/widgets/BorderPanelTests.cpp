@@ -98,6 +98,8 @@ TEST_CASE ("a panel plays what was recorded last, and repaints when there is som
         handler.addAction (new SwapColours());
         handler.flush();
         CHECK (window.takePicture().getPixelAt (10, 10) == juce::Colours::lime);
+        panel.setIsOpaque (true);
+        CHECK (window.takePicture().getPixelAt (10, 10) == juce::Colours::lime);
     }
 
     SUBCASE ("an opaque panel without a drawing is black")
@@ -137,6 +139,15 @@ TEST_CASE ("a layer is computed once for each drawing, zoom and background")
 
         background.colour = isOverBackground ? juce::Colours::yellow : juce::Colours::lime;
         CHECK (window.takePicture().getPixelAt (90, 40) == background.colour);
+        CHECK (layer->numDrawn == (isOverBackground ? 3 : 2));
+
+        // What lies in the panel, or over it, is no part of the background.
+        juce::TextButton inside ("A"), over ("B");
+        background.panel.addAndMakeVisible (inside);
+        background.addAndMakeVisible (over);
+        inside.setBounds (0, 0, 40, 20);
+        over.setBounds (0, 20, 40, 20);
+        window.takePicture();
         CHECK (layer->numDrawn == (isOverBackground ? 3 : 2));
     }
 }
