@@ -109,6 +109,10 @@ TEST_CASE ("Signal language: words that are skipped, and elements that C++ would
         { "float z = 0.0f;\nfloat z = 1.0f;\nspan<int, 2> z = { 1 };", "Line 2: z is already definedLine 3: z is already defined" },
         { "int f (int i) { return i; }\nint f (int j) { return 1; }\nint f (float x) { return 1; }", "Line 2: f is already defined, and this one is never called" },
 
+        { "int g (int n, int i)\n{ if (n) { return i; } return 0; }\nint f (int i)\n{ return g (2, i) + g (1, i); }",
+          "Line 2: this condition is always 2, and of constants only 1 is true: compare it, as in n != 0" },
+        { "int g (int n, int i) { return n != 0 ? i : 0; } int f (int i) { return g (2, i); }", "" },
+
         // A function that stands in the place of a call has its own lines.
         { "span<int, 2> d; int g (int i)\n{ for (auto s : d) { s = i; } return i; }\nint f (int i)\n{ return g (i); }",
           "Line 2: in C++, s would be a copy, and the elements stay as they are: write auto& s, or change another variable" },

@@ -28,7 +28,7 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
     }
     else if (dynamic_cast<IfStatement*> (&statement) != nullptr || (isTyped && dynamic_cast<TernaryOp*> (&statement) != nullptr))
     {
-        replacement = foldBranches (statement);
+        replacement = foldBranches (compiler, statement);
         message = "Remove dead branch";
     }
     else if (auto* const cast = dynamic_cast<Cast*> (&statement))
@@ -68,14 +68,19 @@ bool ConstExprEvaluator::processStatementInternal (BaseCompiler& compiler, BaseS
 }
 
 /** Of a constant condition only 1 counts as true. */
-Statement::Ptr ConstExprEvaluator::foldBranches (Statement& statement)
+Statement::Ptr ConstExprEvaluator::foldBranches (BaseCompiler& compiler, Statement& statement)
 {
     const auto& condition = *statement.getExpression (0);
 
     if (! condition.isConstExpr())
         return nullptr;
 
-    if (auto* const branch = statement.getChild (condition.getConstExprValue().toInt() == 1 ? 1 : 2))
+    const auto value = condition.getConstExprValue().toInt();
+
+    if (compiler.cppText != nullptr && value != 0 && value != 1)
+        compiler.cppText->addRemark (condition.location, "this condition is always " + juce::String (value) + ", and of constants only 1 is true: compare it, as in n != 0");
+
+    if (auto* const branch = statement.getChild (value == 1 ? 1 : 2))
         return branch;
 
     return new Noop (statement.location);

@@ -21,7 +21,7 @@ public:
 
 private:
     static void warnAboutConstant (BaseCompiler&, BaseScope&, Operations::Assignment&);
-    static Operations::Statement::Ptr foldBranches (Operations::Statement&);
+    static Operations::Statement::Ptr foldBranches (BaseCompiler&, Operations::Statement&);
     static Operations::Statement::Ptr foldOperator (BaseCompiler&, const Operations::TwoSidedOperator&);
     static Operations::Statement::Ptr foldLogicalOp (Operations::BinaryOp&);
 };
