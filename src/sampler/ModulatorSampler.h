@@ -255,6 +255,7 @@ public:
     SamplerDisplayValues& getDisplayValues() noexcept               { return displayValues; }
     juce::AudioBuffer<float>& getTempBuffer() noexcept              { return tempBuffer; }
     bool isUsingPitchTracking() const noexcept      { return pitchTracking; }
+    bool isCrossfadingGroups() const noexcept       { return crossfadeGroups; }
 
     //==============================================================================
     // ModulatorSynth

@@ -44,7 +44,7 @@ int ModulatorSampler::countActiveVoices() const
 
 ModulatorSampler::GroupCrossfade ModulatorSampler::calculateGroupCrossfade (int group, int startSample, int numSamples) noexcept
 {
-    if (! crossfadeGroups || ! juce::isPositiveAndBelow (group - 1, numCrossfadeTables))
+    if (! juce::isPositiveAndBelow (group - 1, numCrossfadeTables))
         return {};
 
     const auto& table = *crossfadeTables[(size_t) group - 1];

@@ -42,6 +42,7 @@ void ModulatorSamplerVoice::startNote (int midiNoteNumber, float velocity, juce:
 
     currentSound = static_cast<const ModulatorSamplerSound*> (newSound);
     velocityCrossfadeGain = currentSound->getVelocityCrossfadeGain (juce::roundToInt (velocity * 127.0f));
+    crossfadesGroup = sampler.isCrossfadingGroups();
 
     for (size_t i = 0; i < soundGains.size(); ++i)
         soundGains[i].jumpTo (getSoundGain (*currentSound, i));
@@ -210,7 +211,7 @@ void ModulatorSamplerVoice::renderMicPosition (int index, const BlockPitch& pitc
 ModulatorSamplerVoice::BlockGain ModulatorSamplerVoice::calculateGain (int startSample, int numSamples) const noexcept
 {
     const auto& modulation = sampler.getGainRecord();
-    const auto crossfade = sampler.calculateGroupCrossfade (currentSound->getRRGroup(), startSample, numSamples);
+    const auto crossfade = crossfadesGroup ? sampler.calculateGroupCrossfade (currentSound->getRRGroup(), startSample, numSamples) : ModulatorSampler::GroupCrossfade();
     auto gain = velocityCrossfadeGain * crossfade.constantGain;
 
     if (modulation.getCurrentValues() == nullptr)

@@ -63,6 +63,7 @@ private:
     std::vector<std::unique_ptr<StreamingSamplerVoice>> micVoices;
     const ModulatorSamplerSound* currentSound = nullptr;
     float sampleStartModValue = 0.0f, velocityCrossfadeGain = 1.0f;
+    bool crossfadesGroup = false;       // as the sampler did when the note began, and chose its groups by that
     std::array<LinearRamp<float>, 2> soundGains;        // left and right, as the sound says: it may be edited while it plays
     std::optional<StereoGain> gainBehindEffects;        // of the last block, if it had some
 

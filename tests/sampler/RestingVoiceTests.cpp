@@ -177,4 +177,8 @@ TEST_CASE ("a held note follows what nobody tells its voice")
     table.setGraphPoints ({ Table::GraphPoint { 0.0f, 0.0f }, Table::GraphPoint { 1.0f, 0.0f } });
     table.fillLookUpTable();
     CHECK (play (10) == 0.0f);
+
+    // The groups of a note were chosen when it began, so that their levels stay as well.
+    sampler.setAttribute (ModulatorSampler::CrossfadeGroups, 0.0f, juce::dontSendNotification);
+    CHECK (play (10) == 0.0f);
 }
