@@ -51,6 +51,7 @@ public:
         if (group.members.empty())
             group.nextRound = getNextRound (interval);
 
+        timer->place = group.members.size();
         group.members.push_back (timer);
         wakeForNextRound();
     }
@@ -59,7 +60,8 @@ public:
     {
         const juce::ScopedLock sl (lock);
         auto& group = groups[interval];
-        std::replace (group.members.begin(), group.members.end(), timer, static_cast<GroupedTimer*> (nullptr));
+        group.members[timer->place] = nullptr;
+        ++group.numGaps;
         group.removeGaps();
     }
 
@@ -68,13 +70,21 @@ private:
 
     struct Group
     {
+        /** Only once there are many: thousands may stop one after the other. */
         void removeGaps()
         {
-            if (numRounds == 0)
-                std::erase (members, nullptr);
+            if (numRounds > 0 || 2 * numGaps < members.size())
+                return;
+
+            std::erase (members, nullptr);
+            numGaps = 0;
+
+            for (size_t i = 0; i < members.size(); ++i)
+                members[i]->place = i;
         }
 
-        std::vector<GroupedTimer*> members;     // null where one was stopped during a round
+        std::vector<GroupedTimer*> members;     // null where one was stopped
+        size_t numGaps = 0;
         int numRounds = 0;                      // a callback may run messages, and so another round
         Milliseconds nextRound {};
     };

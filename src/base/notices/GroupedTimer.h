@@ -26,6 +26,7 @@ private:
 
     const std::shared_ptr<Clock> clock;     // of the whole process
     std::atomic<int> interval { 0 };
+    size_t place = 0;                       // the clock's, among those of the same interval
 
     JUCE_DECLARE_NON_COPYABLE (GroupedTimer)
 };

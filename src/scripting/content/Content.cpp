@@ -97,6 +97,10 @@ ScriptComponent* Content::addComponent (const juce::Identifier& type, const juce
     if (create == nullptr)
         return nullptr;
 
+    // An endless loop would keep the program busy with its interface long after it was ended
+    if (getComponents().size() >= 10000)
+        throw juce::String ("There are too many controls");
+
     prepareNode (type, name, x, y);
     const ScriptComponent::Ptr component (create (*this, name, x, y));
     appendComponent (component.get());

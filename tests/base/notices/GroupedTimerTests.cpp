@@ -59,3 +59,47 @@ TEST_CASE ("Timers of several intervals start on any thread, also when the last 
         CHECK (quick.numCalls <= 10 * (slow.numCalls + 1));
     }
 }
+
+TEST_CASE ("Many timers start and stop at random, also in their callbacks")
+{
+    struct Timer : GroupedTimer
+    {
+        void timerCallback() override       { ++numCalls; onTimer(); }
+        std::function<void()> onTimer;
+        int numCalls = 0;
+    };
+
+    std::array<Timer, 60> timers;
+    juce::Random random (1);
+    int numRounds = 0;
+
+    const auto switchSome = [&]
+    {
+        for (int i = 0; i < 10; ++i)
+            if (auto& timer = timers[static_cast<size_t> (random.nextInt (60))]; random.nextInt (3) == 0)
+                timer.startTimer (2);
+            else
+                timer.stopTimer();
+    };
+
+    for (auto& timer : timers)
+        timer.onTimer = [&] { if (random.nextInt (10) == 0) switchSome(); };
+
+    Timer clock;
+    clock.onTimer = [&] { ++numRounds; switchSome(); };
+    clock.startTimer (2);
+    CHECK (test::waitUntil ([&] { return numRounds > 100; }));
+
+    for (auto& timer : timers)
+    {
+        timer.onTimer = [] {};
+        timer.numCalls = 0;
+    }
+
+    clock.onTimer = [&] { ++numRounds; };
+    numRounds = 0;
+    CHECK (test::waitUntil ([&] { return numRounds > 3; }));
+
+    for (auto& timer : timers)
+        CHECK ((timer.numCalls > 0) == timer.isTimerRunning());
+}

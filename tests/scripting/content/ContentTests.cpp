@@ -394,6 +394,12 @@ TEST_CASE ("Functions of Content")
     CHECK (contentOf (instance).add<ScriptSlider> ("Late", 0, 0) == nullptr);
 }
 
+TEST_CASE ("An endless loop that adds controls ends before there are too many for a window")
+{
+    ScriptInstance instance;
+    CHECK (instance.compile ("var i = 0; while (true) { Content.addPanel (\"Panel\" + i, 0, 0); i++; }").contains ("too many controls"));
+}
+
 TEST_CASE ("A watcher tells of controls that come, go or get another name, not of other properties")
 {
     struct Listener : ValueTreeUpdateWatcher::Listener
