@@ -67,7 +67,8 @@ juce::String describeValue (const juce::var& value)
     return isNumber ? juce::String (text.getDoubleValue(), 6) : text;
 }
 
-/** One line for each property, with the way to it. What has no meaning is left out: "not bypassed", and what has no properties and no children. */
+/** One line for each property, with the way to it. What has no meaning is left out: "not bypassed", and what has no properties and no children.
+    So is the note that a source drives a parameter just now: one that switches itself off over a macro parameter changes that with each edit. */
 void describe (const juce::ValueTree& tree, const juce::String& pathAbove, juce::StringArray& lines)
 {
     const auto id = tree.hasProperty (PropertyIds::ID) ? tree[PropertyIds::ID].toString() : tree.getType().toString();
@@ -76,7 +77,7 @@ void describe (const juce::ValueTree& tree, const juce::String& pathAbove, juce:
     const auto first = lines.size();
 
     for (int i = 0; i < tree.getNumProperties(); ++i)
-        if (const auto name = tree.getPropertyName (i); name != PropertyIds::Bypassed || static_cast<bool> (tree[name]))
+        if (const auto name = tree.getPropertyName (i); name != PropertyIds::ModulationTarget && (name != PropertyIds::Bypassed || static_cast<bool> (tree[name])))
             lines.add (path + "." + name + " = " + describeValue (tree[name]));
 
     std::sort (lines.begin() + first, lines.end());
