@@ -43,26 +43,30 @@ public:
         close (file);
     }
 
-    void add (GroupedTimer* timer, int interval)
+    /** 0 stops the timer. Several threads may start and stop one. */
+    void setInterval (GroupedTimer& timer, int interval)
     {
         const juce::ScopedLock sl (lock);
+
+        if (const auto previous = timer.interval.exchange (interval); previous > 0)
+        {
+            auto& group = groups[previous];
+            group.members[timer.place] = nullptr;
+            ++group.numGaps;
+            group.removeGaps();
+        }
+
+        if (interval == 0)
+            return;
+
         auto& group = groups[interval];
 
         if (group.members.empty())
             group.nextRound = getNextRound (interval);
 
-        timer->place = group.members.size();
-        group.members.push_back (timer);
+        timer.place = group.members.size();
+        group.members.push_back (&timer);
         wakeForNextRound();
-    }
-
-    void remove (GroupedTimer* timer, int interval)
-    {
-        const juce::ScopedLock sl (lock);
-        auto& group = groups[interval];
-        group.members[timer->place] = nullptr;
-        ++group.numGaps;
-        group.removeGaps();
     }
 
 private:
@@ -176,18 +180,14 @@ GroupedTimer::~GroupedTimer()       { stopTimer(); }
 
 void GroupedTimer::startTimer (int milliseconds)
 {
-    if (interval == milliseconds)
-        return;
-
-    stopTimer();
-    interval = juce::jmax (1, milliseconds);
-    clock->add (this, interval);
+    if (interval != milliseconds)
+        clock->setInterval (*this, juce::jmax (1, milliseconds));
 }
 
 void GroupedTimer::stopTimer()
 {
-    if (const auto previous = interval.exchange (0); previous > 0)
-        clock->remove (this, previous);
+    if (interval > 0)
+        clock->setInterval (*this, 0);
 }
 
 } // namespace orva

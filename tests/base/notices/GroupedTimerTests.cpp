@@ -103,3 +103,36 @@ TEST_CASE ("Many timers start and stop at random, also in their callbacks")
     for (auto& timer : timers)
         CHECK ((timer.numCalls > 0) == timer.isTimerRunning());
 }
+
+TEST_CASE ("Two threads may start and stop a timer")
+{
+    struct Timer : GroupedTimer
+    {
+        void timerCallback() override       { ++numCalls; }
+        int numCalls = 0;
+    };
+
+    Timer neighbour;
+    neighbour.startTimer (3);
+
+    for (int i = 0; i < 20; ++i)
+    {
+        Timer timer;
+
+        const auto startAndStop = [&]
+        {
+            for (int n = 0; n < 2000; ++n)
+            {
+                timer.startTimer (3);
+                timer.stopTimer();
+            }
+        };
+
+        std::thread other (startAndStop);
+        startAndStop();
+        other.join();
+    }
+
+    neighbour.numCalls = 0;
+    CHECK (test::waitUntil ([&] { return neighbour.numCalls > 3; }));
+}
