@@ -253,7 +253,7 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, 
         return std::make_unique<ExpressionPropertyComponent> (name, value);
 
     if (id == PropertyIds::Value || id == PropertyIds::StepSize || id == PropertyIds::SkewFactor || id == PropertyIds::MidPoint
-        || id == PropertyIds::NumChannels || id == PropertyIds::BypassRampTimeMs)
+        || id == PropertyIds::NumChannels || id == PropertyIds::BypassRampTimeMs || id == PropertyIds::CommentWidth)
         return std::make_unique<juce::TextPropertyComponent> (juce::Value (new NumberValue (node, part, id)), name, 256, false);
 
     const auto isComment = id == PropertyIds::Comment;
