@@ -109,8 +109,13 @@ void ParameterComponent::rebuildSliders()
 void ParameterComponent::treeChanged (const juce::ValueTree& part, const juce::Identifier& property)
 {
     if (part.hasType (PropertyIds::Parameters) || (part.hasType (PropertyIds::Parameter) && property == PropertyIds::ID))
-        return rebuildSliders();
+        rebuildSliders();
+    else
+        connectionsChanged();
+}
 
+void ParameterComponent::connectionsChanged()
+{
     for (auto& slider : sliders)
         slider->update();
 }
