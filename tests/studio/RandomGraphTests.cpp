@@ -9,7 +9,8 @@
 #include "nodes/network/MacroParameter.h"
 #include "nodes/network/ModulationSourceNode.h"
 #include "scripting/processors/ComplexDataHolder.h"
-#include "studio/graph/UserEdit.h"
+#include "studio/graph/DspNetworkGraph.h"
+#include "studio/graph/ParameterComponent.h"
 #include "studio/workbench/EditedInstrument.h"
 #include "tests/scripting/ScriptInstance.h"
 #include "tests/support/AddModule.h"
@@ -151,6 +152,14 @@ public:
         graph.getHistory().beginStep();
         (this->*perform)();
         return done;
+    }
+
+    /** Of all containers. */
+    void showMacros()
+    {
+        for (const auto& node : getNodes())
+            if (node->asContainer() != nullptr)
+                UserEdit::setViewProperty (*node, PropertyIds::ShowParameters, true);
     }
 
     /** Turns everything that belongs to a preset. */
@@ -669,6 +678,26 @@ float getDifference (const juce::AudioBuffer<float>& a, const juce::AudioBuffer<
     return difference / level;
 }
 
+/** Where the nodes and knobs of a view are, and what these show. */
+juce::String describeView (const juce::Component& view)
+{
+    juce::StringArray parts;
+
+    for (auto* child : view.getChildren())
+    {
+        if (! child->isVisible())
+            continue;
+
+        if (const auto* knob = dynamic_cast<const ParameterSlider*> (child))
+            parts.add (knob->getName() + (knob->isEnabled() ? " = " : " is driven: ") + juce::String (knob->getValue()) + " at " + knob->getBounds().toString());
+        else if (dynamic_cast<const NodeComponent*> (child) != nullptr || dynamic_cast<const ParameterComponent*> (child) != nullptr || dynamic_cast<const MacroParameterSlider*> (child) != nullptr)
+            parts.add (child->getBounds().toString() + "\n" + describeView (*child));
+    }
+
+    parts.sort (false);     // the views of new nodes lie above the others
+    return parts.joinIntoString ("\n");
+}
+
 juce::StringArray editAtRandom (juce::int64 seed)
 {
     const auto numEdits = 3 + static_cast<int> (seed * 7 % 50);
@@ -784,4 +813,29 @@ TEST_CASE ("signal graphs come back as they were made, whatever their maker does
             FAIL_CHECK ("ORVA_SEED=" << seed << ": " << problems.joinIntoString ("\n").toStdString());
 
     MESSAGE (numGraphs << " graphs");
+}
+
+TEST_CASE ("graph editor: an open view looks like a new one, whatever happens to the graph")
+{
+    auto seed = orva::test::randomTestSeed();
+
+    for (const auto end = juce::Time::getMillisecondCounter() + static_cast<juce::uint32> (orva::test::randomTestSeconds() * 1000.0); juce::Time::getMillisecondCounter() < end; ++seed)
+    {
+        Instrument instrument (seed % 2 == 0);
+        Maker maker (instrument, seed);
+        const DspNetworkGraph view (*instrument.graph);
+        juce::StringArray actions;
+        juce::String difference;
+
+        const auto findViewDifference = [&] { return difference = findDifference (describeView (view), describeView (DspNetworkGraph (*instrument.graph))); };
+
+        while (actions.size() < 30 && difference.isEmpty())
+        {
+            actions.add (maker.act());
+            maker.showMacros();
+            orva::test::waitUntil ([&] { return findViewDifference().isEmpty(); }, 5000);
+        }
+
+        CHECK_MESSAGE (difference.isEmpty(), "ORVA_SEED=" << seed << difference << "\nafter these actions:\n    " << actions.joinIntoString ("\n    "));
+    }
 }
