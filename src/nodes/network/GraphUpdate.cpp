@@ -15,12 +15,7 @@ void GraphUpdate::run()
 
     if (std::exchange (changes.hasNewNames, false))
         for (auto& node : std::vector (network.nodes))
-        {
             node->findOtherNodes();
-
-            if (node->asModulationSource() != nullptr)
-                network.followConnectionsOf (*node);        // to one that is new
-        }
 
     if (changes.playing)
     {

@@ -211,7 +211,9 @@ void ModulationSourceNode::addTargetsTo (ParameterDrivers& drivers) const
 
 bool ModulationSourceNode::hasMovedTargets (const DspNetwork& network) const
 {
-    return std::any_of (targets.begin(), targets.end(), [&] (auto& target) { return target->hasMoved (network); });
+    // A connection may have waited for a node that has come now.
+    return getValueTree().getChildWithName (PropertyIds::ModulationTargets).getNumChildren() != static_cast<int> (targets.size())
+        || std::any_of (targets.begin(), targets.end(), [&] (auto& target) { return target->hasMoved (network); });
 }
 
 //==============================================================================
