@@ -21,6 +21,7 @@ struct NetworkLink : NetworkThreads
     Relaxed<double> tempo { 120.0 };                ///< of the host, in beats per minute
     std::atomic<int> numUnsavedEdits { 0 };         ///< by a person: scripts and presets don't count
     bool isTurning = false;                         ///< parameters hear what somebody has set, and not modulation; with the network lock held
+    bool isForEachVoice = false;                    ///< what a voice is told, all others are told, too; with the network lock held
 
 private:
     friend class NetworkEdit;

@@ -148,6 +148,35 @@ TEST_CASE ("A project has what a host has turned, though a macro parameter drive
     CHECK (other.network->getRootNode()->getParameter ("Driven")->getValue() == 0.75);
 }
 
+TEST_CASE ("A knob behind a macro parameter is saved where that stands, though notes move it")
+{
+    TestGraph graph ({ "core.gain" }, true);
+    auto& root = *graph.network->getRootNode();
+    addMacro (root, "Velocity");
+    addMacro (root, "Amount");
+    const auto velocity = root.getParameter ("Velocity"), amount = root.getParameter ("Amount");
+    auto* connection = dynamic_cast<ConnectionBase*> (amount->addConnectionFrom ("graph.Velocity").getObject());
+
+    {
+        const NetworkEdit edit (root.getLink());
+        juce::ValueTree (connection->getValueTree()).setProperty (PropertyIds::OpType, "Add", nullptr);
+    }
+
+    {
+        const ScopedVoice note (root.getLink(), 3);
+        velocity->setValueAndStoreAsync (0.75);
+    }
+
+    graph.getNode ("gain").getParameter ("Smoothing")->addConnectionFrom ("graph.Amount");
+
+    for (const auto value : { 0.5, 0.75 })
+    {
+        amount->setValueAndStoreAsync (value);
+        const auto saved = graph.network->copyTree();
+        CHECK (TestGraph (saved.createCopy(), true).network->copyTree().isEquivalentTo (saved));
+    }
+}
+
 TEST_CASE ("A node that a script has taken out of the graph has what its macro parameter says, also after loading")
 {
     TestGraph graph ({ "core.gain" });
