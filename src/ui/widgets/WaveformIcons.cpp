@@ -6,14 +6,10 @@ namespace orva
 static juce::Path joinPoints (std::initializer_list<juce::Point<float>> points)
 {
     juce::Path path;
+    path.startNewSubPath (*points.begin());
 
     for (const auto& point : points)
-    {
-        if (path.isEmpty())
-            path.startNewSubPath (point);
-        else
-            path.lineTo (point);
-    }
+        path.lineTo (point);
 
     path.closeSubPath();
     return path;
