@@ -17,17 +17,14 @@ static bool hasDisplay()
 class WindowPrompt::Window : public juce::AlertWindow
 {
 public:
-    Window (MainController& controller, const juce::String& title, const juce::String& plainText = {})
-        : juce::AlertWindow (title, plainText, juce::MessageBoxIconType::NoIcon)
+    Window (MainController& controller, const juce::String& title, const Text& text, Icon icon)
+        : juce::AlertWindow (title, {}, juce::MessageBoxIconType::NoIcon)
         , look (createAlertWindowLookAndFeel (controller))
         , scaleOfInterface ((float) controller.getGlobalSettingManager().getScaleFactor())
     {
         setLookAndFeel (look.get());
-    }
 
-    Window (MainController& controller, const juce::String& title, const Text& text, Icon icon)
-        : Window (controller, title)
-    {
+        // JUCE's own text would be gone where a script draws the window.
         message = std::make_unique<MessageWithIcon> (icon, *look, text);
         juce::Component* shown = message.get();
 
@@ -141,7 +138,7 @@ void WindowPrompt::askName (const juce::String& title, const juce::String& messa
 
     static const juce::String editorName ("Name");
 
-    auto window = std::make_unique<Window> (controller, title, message);
+    auto window = std::make_unique<Window> (controller, title, message, Icon::none);
     window->addTextEditor (editorName, suggestion);
 
     const juce::Component::SafePointer<juce::AlertWindow> weak (window.get());

@@ -5,6 +5,7 @@
 #include "tests/support/Pictures.h"
 #include "tests/ui/WidgetTestInstance.h"
 #include "tests/ui/windows/OtherProgram.h"
+#include "ui/dialogs/MessageWithIcon.h"
 #include "ui/dialogs/WindowPrompt.h"
 #include "ui/presets/PresetBrowserModalWindow.h"
 #include "ui/presets/PresetBrowserPanel.h"
@@ -72,6 +73,9 @@ TEST_CASE ("windows: the name that is asked for gets the letters, also after the
         prompt.askName ("Save Preset", "Enter the name", "Soft", [&] (std::optional<juce::String> answer) { name = answer.value_or ("cancelled"); });
         auto* window = juce::Component::getCurrentlyModalComponent();
         REQUIRE (window != nullptr);
+
+        // Scripts that draw the window leave the message to this.
+        CHECK (std::any_of (window->getChildren().begin(), window->getChildren().end(), [] (auto* child) { return dynamic_cast<MessageWithIcon*> (child) != nullptr; }));
         typeTwice (*window);
         window->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
         CHECK (test::waitUntil ([&] { return name == "abcd"; }));
