@@ -27,9 +27,22 @@ static juce::DynamicObject::Ptr orEmpty (juce::DynamicObject::Ptr database)
     return database != nullptr ? database : new juce::DynamicObject();
 }
 
-PresetDatabase::PresetDatabase (const juce::File& presetFolder)
-    : folder (presetFolder), entries (orEmpty (parseDatabase (askDisk ([file = getDatabaseFile (presetFolder)] { return checked::readText (file); }).value_or (juce::String()))))
+PresetDatabase::PresetDatabase (const juce::File& presetFolder) : folder (presetFolder)
 {
+    update();
+}
+
+void PresetDatabase::update()
+{
+    const auto text = askDisk ([file = getDatabaseFile (folder)] { return checked::readText (file); });
+
+    if (const auto present = text.has_value() ? parseDatabase (*text) : nullptr)
+    {
+        for (const auto& step : unsaved)
+            step (*present);
+
+        entries = present;
+    }
 }
 
 //==============================================================================

@@ -15,6 +15,9 @@ class PresetDatabase
 public:
     explicit PresetDatabase (const juce::File& presetFolder);
 
+    /** Reads what others have changed. */
+    void update();
+
     /** The name of a preset in the database. Older versions have shorter names, see PresetBrowserFileHelpers::getOlderKey, which several presets
         may share: such a star counts for all of them, until something happens to the preset itself. */
     struct Key
@@ -45,7 +48,7 @@ private:
     static juce::DynamicObject::Ptr write (const juce::File& presetFolder, const std::vector<Change>&);
 
     const juce::File folder;
-    juce::DynamicObject::Ptr entries;
+    juce::DynamicObject::Ptr entries { new juce::DynamicObject() };
     std::vector<Change> unsaved;
 };
 

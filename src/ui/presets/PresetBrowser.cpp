@@ -182,15 +182,21 @@ void PresetBrowser::setOptions (const Options& newOptions)
 void PresetBrowser::presetLibraryChanged()
 {
     updateSaveButton();
+    database.update();
 
-    if (presetWithNotes != juce::File() && ! exists (presetWithNotes))
-    {
-        // It was deleted, or another instance has renamed it.
-        const auto current = handler.getCurrentPresetFile();
-        revealedPreset = presetWithNotes = exists (current) ? current : juce::File();
-        getColumn (Column::presets).selectFile (presetWithNotes);
-        showNotesOf (presetWithNotes);
-    }
+    // Another instance may have renamed or deleted what is shown here.
+    const auto current = handler.getCurrentPresetFile();
+    const auto hasLostPreset = presetWithNotes != juce::File() && ! exists (presetWithNotes);
+    const auto hasLostFolder = leaveMissingFolders();
+
+    if (hasLostPreset)
+        presetWithNotes = exists (current) ? current : juce::File();        // with what is being typed
+
+    if (hasLostFolder)
+        showFolders (options.numColumns == 1 ? rootFolder : juce::File());
+
+    if (hasLostPreset || hasLostFolder)
+        revealPreset (current);
     else if (! noteLabel.isBeingEdited() && noteLabel.getText() == savedNotes)
         showNotesOf (presetWithNotes);
 
@@ -198,6 +204,18 @@ void PresetBrowser::presetLibraryChanged()
         column->refresh();
 
     selectOnlyBank();
+}
+
+/** Returns whether there were any. */
+bool PresetBrowser::leaveMissingFolders()
+{
+    const auto before = std::pair (currentBank, currentCategory);
+
+    for (auto* folder : { &currentBank, &currentCategory })
+        if (*folder != juce::File() && ! exists (*folder))
+            *folder = juce::File();
+
+    return before != std::pair (currentBank, currentCategory);
 }
 
 /** Opens a bank that has no others beside it, which saves a click. */
@@ -371,6 +389,7 @@ void PresetBrowser::toggleFavorite (const juce::File& preset)
         showProblem ("The favorites can't be saved in " + defaultRoot.getFullPathName());
 
     getColumn (Column::presets).refresh();
+    handler.getLibrary().fileMoved ({}, preset);        // other windows show it, too
 }
 
 void PresetBrowser::tagSelectionChanged (const juce::StringArray& tags)

@@ -144,6 +144,7 @@ private:
 
     /** For the current bank and category. */
     void showFolders (const juce::File& folderOfPresets);
+    bool leaveMissingFolders();
     void layOutColumns (juce::Rectangle<int>);
 
     UserPresetHandler& handler;

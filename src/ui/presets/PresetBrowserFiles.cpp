@@ -140,10 +140,7 @@ void PresetBrowser::fileRemoved (const juce::File& file, const Result& result, c
 
     database.save();
 
-    for (auto* folder : { &currentBank, &currentCategory })
-        if (! exists (*folder))
-            *folder = juce::File();
-
+    leaveMissingFolders();
     const auto folder = getColumn (Column::presets).getRootFolder();
     showFolders (exists (folder) ? folder : juce::File());
 
@@ -191,9 +188,10 @@ void PresetBrowser::fileMoved (const juce::File& from, const juce::File& to)
     currentBank = follow (currentBank);
     currentCategory = follow (currentCategory);
 
+    const auto selected = follow (getColumn (Column::presets).getSelectedFile());
     handler.fileMoved (from, to);
     showFolders (follow (getColumn (Column::presets).getRootFolder()));
-    getColumn (Column::presets).selectFile (to);
+    getColumn (Column::presets).selectFile (selected);
 }
 
 } // namespace orva

@@ -407,6 +407,22 @@ TEST_CASE ("Preset browser: two windows follow what the other one does")
     CHECK (second.perform (renamingOther).wasOk());
     CHECK (waitUntil ([&] { return f.getRows (2) == "Fog"; }));
 
+    // It also gives it a star, and renames its bank.
+    f.instance.presets.loadUserPresetFile (f.instance.getPreset ("Keys/Pads/Fog"));
+    CHECK (waitUntil ([&] { return f.getLoadedName() == "Fog"; }));
+    second.toggleFavorite (f.instance.getPreset ("Keys/Pads/Fog"));
+    CHECK (waitUntil ([&] { return f.browser().isFavorite (f.instance.getPreset ("Keys/Pads/Fog")); }));
+
+    const auto renameBank = [&] (const juce::String& from, const juce::String& to)
+    {
+        CHECK (second.perform ({ .kind = PresetBrowser::PendingAction::Rename, .source = f.instance.getPreset (from).withFileExtension (""), .columnIndex = 0, .text = to }).wasOk());
+        CHECK (waitUntil ([&] { return f.column (0).getSelectedFile().getFileName() == to && f.getRows (1) == "Leads|Pads" && f.getRows (2) == "Fog"; }));
+    };
+
+    renameBank ("Keys", "Strings");
+    CHECK (f.column (2).getSelectedFile() == f.instance.getPreset ("Strings/Pads/Fog"));
+    renameBank ("Strings", "Keys");
+
     // Another instance saves its sound in the preset that is loaded here: that isn't replaced without a word.
     const auto fog = f.instance.getPreset ("Keys/Pads/Fog");
     f.instance.presets.loadUserPresetFile (fog);
