@@ -9,7 +9,7 @@ namespace scriptnode::core
 
 static constexpr auto takesTooLong = "The loops take too long";
 
-JitAlgorithm::JitAlgorithm (int voices) : numVoices (voices), notes (static_cast<size_t> (voices), PlayedNotes (voices > 1)), controllers (notes.size())
+JitAlgorithm::JitAlgorithm (int voices) : numVoices (voices), knownEvents (static_cast<size_t> (voices), KnownEvents (voices > 1))
 {
     for (const auto* pass : { "ConstantFolding", "DeadCodeElimination", "Inlining", "BinaryOpOptimisation" })
         scope.addOptimizationPass (pass);
@@ -103,7 +103,7 @@ void JitAlgorithm::play (std::unique_ptr<ProgramVoices> next)
 
     for (const auto& name : next->getParameterNames())
         if (const double value = stored.getChildWithProperty (PropertyIds::ID, name.toString())[PropertyIds::Value]; std::isfinite (value))
-            for (size_t voice = 0; voice < notes.size(); ++voice)
+            for (size_t voice = 0; voice < knownEvents.size(); ++voice)
                 next->setParameter (voice, name, value);
 
     const auto followPlayingProgram = [&]
@@ -128,7 +128,7 @@ void JitAlgorithm::play (std::unique_ptr<ProgramVoices> next)
 
         program.swap (next);
 
-        for (size_t voice = 0; voice < notes.size(); ++voice)
+        for (size_t voice = 0; voice < knownEvents.size(); ++voice)
             repeatEvents (voice);
     }
 
@@ -161,7 +161,7 @@ juce::Range<size_t> JitAlgorithm::getChangedVoices() const noexcept
     if (numVoices > 1 && specs.voiceIndex != nullptr && specs.voiceIndex->getForThisThread() != VoiceIndex::allVoices)
         return juce::Range<size_t>::withStartAndLength (getPlayedVoice(), 1);
 
-    return { 0, notes.size() };
+    return { 0, knownEvents.size() };
 }
 
 void JitAlgorithm::prepare (const PrepareSpecs& newSpecs)
@@ -173,7 +173,7 @@ void JitAlgorithm::prepare (const PrepareSpecs& newSpecs)
 
     program->prepare (specs);
 
-    for (size_t voice = 0; voice < notes.size(); ++voice)
+    for (size_t voice = 0; voice < knownEvents.size(); ++voice)
         repeatEvents (voice);
 }
 
@@ -198,7 +198,7 @@ void JitAlgorithm::reset() noexcept
     {
         if (isStartingVoice)
         {
-            notes[voice].clear();
+            knownEvents[voice].forgetNotes();
 
             if (program->hasBegunAnew (voice))
                 repeatEvents (voice);
@@ -207,7 +207,7 @@ void JitAlgorithm::reset() noexcept
         }
         else if (program->hasPlayed (voice))
         {
-            notes[voice].clear();
+            knownEvents[voice].forgetNotes();
             program->forgetInput (voice);
         }
     }
@@ -234,8 +234,7 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
         if (program != nullptr && program->hasBegunAnew (voice))
             repeatEvents (voice);
 
-        notes[voice].follow (event);
-        controllers[voice].follow (event);
+        knownEvents[voice].follow (event);
 
         if (program != nullptr)
             program->handleEvent (voice, event);
@@ -245,9 +244,7 @@ void JitAlgorithm::handleOrvaEvent (const OrvaEvent& event) noexcept
 /** Tells a program that has begun anew where the controllers are, and which notes sound already. */
 void JitAlgorithm::repeatEvents (size_t voice) const noexcept
 {
-    const auto tell = [&] (const auto& event) { program->handleEvent (voice, event); };
-    controllers[voice].repeat (tell);
-    notes[voice].repeat (tell);
+    knownEvents[voice].repeat ([&] (const auto& event) { program->handleEvent (voice, event); });
 }
 
 template <typename Function>

@@ -2,8 +2,7 @@
 
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
-#include "nodes/algorithm/KnownControllers.h"
-#include "nodes/algorithm/PlayedNotes.h"
+#include "nodes/algorithm/KnownEvents.h"
 #include "nodes/algorithm/PlayedText.h"
 #include "nodes/compiled/ProgramVoices.h"
 #include "snex/runtime/GlobalScope.h"
@@ -60,8 +59,7 @@ private:
     juce::String text, errorMessage;
     PlayedText playedText;
     std::unique_ptr<ProgramVoices> program;         // changes with both locks held; null until a text compiles
-    std::vector<PlayedNotes> notes;                 // one for each voice; with the network lock held
-    std::vector<KnownControllers> controllers;      // the same
+    std::vector<KnownEvents> knownEvents;           // of each voice; with the network lock held
 };
 
 template <int NV>

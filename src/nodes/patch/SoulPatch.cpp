@@ -48,8 +48,7 @@ void SoulPatch::initialise (NodeBase& n)
 {
     node = &n;
     const auto isPolyphonic = n.getLink().isPolyphonic;
-    notes.assign (isPolyphonic ? VoiceIndex::numSlots : 1, PlayedNotes (isPolyphonic));
-    controllers.resize (notes.size());
+    knownEvents.assign (isPolyphonic ? VoiceIndex::numSlots : 1, KnownEvents (isPolyphonic));
     patchFile.initialise (node, this);
 }
 
@@ -327,8 +326,8 @@ void SoulPatch::reset() noexcept
 {
     if (node->isStartingVoice())
     {
-        for (auto& played : node->getLink().voiceIndex.getChanged (std::span (notes)))
-            played.clear();
+        for (auto& known : node->getLink().voiceIndex.getChanged (std::span (knownEvents)))
+            known.forgetNotes();
 
         for (auto& voice : getChangedVoices())
         {
@@ -340,8 +339,8 @@ void SoulPatch::reset() noexcept
     }
     else if (isPlayable)
     {
-        for (auto& played : notes)
-            played.clear();
+        for (auto& known : knownEvents)
+            known.forgetNotes();
 
         forgetInput();
     }
@@ -366,21 +365,13 @@ void SoulPatch::forgetInput() noexcept
 void SoulPatch::repeatEvents (Voice& voice) noexcept
 {
     const auto index = static_cast<size_t> (&voice - playing->voices.data());
-    const auto tell = [&] (const auto& event) { voice.add (event.toMidiMessage(), 0); };
-
-    notes[index].repeat (tell);
-    controllers[index].repeat (tell);
+    knownEvents[index].repeat ([&] (const auto& event) { voice.add (event.toMidiMessage(), 0); });
 }
 
 /** A patch that takes over goes on with these. */
 void SoulPatch::followEvents (const OrvaEvent& event) noexcept
 {
-    const auto& voiceIndex = node->getLink().voiceIndex;
-
-    for (auto& played : voiceIndex.getChanged (std::span (notes)))
-        played.follow (event);
-
-    for (auto& known : voiceIndex.getChanged (std::span (controllers)))
+    for (auto& known : node->getLink().voiceIndex.getChanged (std::span (knownEvents)))
         known.follow (event);
 }
 

@@ -4,8 +4,7 @@
 #include "core/threads/SafeFunctionCall.h"
 #include "nodes/algorithm/NodeProperty.h"
 #include "nodes/algorithm/OrvaDspBase.h"
-#include "nodes/algorithm/KnownControllers.h"
-#include "nodes/algorithm/PlayedNotes.h"
+#include "nodes/algorithm/KnownEvents.h"
 #include "nodes/patch/LibraryHolder.h"
 
 namespace scriptnode::core
@@ -99,8 +98,7 @@ private:
 
     std::unique_ptr<Playing> playing;                           // changes with both locks of the graph held
     bool isPlayable = false;                                    // with the network lock held
-    std::vector<PlayedNotes> notes;                             // of each voice; with the network lock held
-    std::vector<KnownControllers> controllers;                  // the same
+    std::vector<KnownEvents> knownEvents;                       // of each voice; with the network lock held
 
     std::atomic<State> state { State::noProgram };
     mutable juce::SpinLock textLock;
