@@ -88,6 +88,30 @@ TEST_CASE ("Whoever looks for an effect for a slot hears no click, however quick
     }
 }
 
+TEST_CASE ("Slots exchange their effects without a click, and the effects hear none that they would repeat")
+{
+    for (const auto& [first, second] : { std::pair { "Delay", "SimpleReverb" }, { "Chorus", "PhaseFX" }, { "ShapeFX", "Delay" }, { "EmptyFX", "Delay" } })
+    {
+        CAPTURE (std::string (first));
+        SynthPlayer<SineSynth> player;
+        auto& left = dynamic_cast<SlotFX&> (addModule (player.synth.getEffectChain(), "SlotFX", "Left"));
+        auto& right = dynamic_cast<SlotFX&> (addModule (player.synth.getEffectChain(), "SlotFX", "Right"));
+        left.setEffect (first);
+        right.setEffect (second);
+
+        for (const int note : { 36, 43 })
+            player.noteOn (note);
+
+        player.render (1.5);
+
+        for (int i = 0; i < 6; ++i)
+        {
+            left.swapEffects (right);
+            CHECK (player.render (0.317).sharpestBend < 0.03f);
+        }
+    }
+}
+
 TEST_CASE ("The notes of a synthesiser whose whole gain chain is switched off end without a click")
 {
     for (const int blockSize : { 16, 512, 8192 })
