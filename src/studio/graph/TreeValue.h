@@ -42,15 +42,17 @@ private:
     valuetree::PropertyListener listener;
 };
 
-/** The number of a row that is typed into. An emptied one leaves it as it is. */
+/** The number of a row that is typed into. An emptied one leaves it as it is, and so does one that only shows the number: files have it as a text. */
 struct NumberValue : public TreeValue
 {
     NumberValue (const NodeBase& node, const juce::ValueTree& tree, const juce::Identifier& id) : TreeValue (node, tree, id) {}
 
     void setValue (const juce::var& text) override
     {
-        if (orva::hasTypedNumber (text.toString()))
-            TreeValue::setValue (orva::readTypedNumber (text.toString()));
+        const auto number = orva::readTypedNumber (text.toString());
+
+        if (orva::hasTypedNumber (text.toString()) && number != static_cast<double> (getValue()))
+            TreeValue::setValue (number);
     }
 };
 
