@@ -81,7 +81,7 @@ public:
             algorithm.reset();
     }
 
-    int getLatency() const override                     { return algorithm.getLatency(); }
+    int getLatency() const override                     { return bypass.isBypassed() ? 0 : algorithm.getLatency(); }
     Algorithm& getAlgorithm() noexcept override         { return algorithm; }
     bool isPolyphonic() const override                  { return Algorithm::isPolyphonic; }
     bool isSharedByVoices() const override              { return getLink().isPolyphonic && Algorithm::hasState && ! Algorithm::isPolyphonic; }

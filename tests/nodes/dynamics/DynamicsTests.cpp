@@ -108,3 +108,28 @@ TEST_CASE ("Limiter: switched on, alone or with its chain, it leaves no gap whil
         CHECK (lowest == doctest::Approx (0.5));
     }
 }
+
+TEST_CASE ("Limiter: a chain doesn't wait for one that is off")
+{
+    TestGraph graph ({ "math.mul", "dynamics.limiter" });
+    graph.set ("mul", "Value", 0.0);
+
+    const auto render = [&graph] (const char* node, bool isBypassed)
+    {
+        {
+            const NetworkEdit edit (graph.network->getLink());
+            juce::ValueTree (graph.getNode (node).getValueTree()).setProperty (PropertyIds::Bypassed, isBypassed, nullptr);
+        }
+
+        auto sound = createConstant (2, 2048, 0.5f);
+
+        for (int start = 0; start < 2048; start += 512)
+            graph.process (sound, ScriptNetwork::allVoices, start, 512);
+
+        return sound.getSample (0, 2047);
+    };
+
+    render ("limiter", true);
+    CHECK (render ("graph", true) == 0.5f);
+    CHECK (render ("graph", false) == 0.0f);
+}
