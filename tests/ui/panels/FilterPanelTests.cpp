@@ -3,6 +3,7 @@
 #include "core/effects/EffectProcessorChain.h"
 #include "modules/effects/CurveEq.h"
 #include "tests/support/Messages.h"
+#include "tests/support/Pictures.h"
 #include "tests/ui/panels/PanelFixture.h"
 #include "ui/panels/filters/DraggableFilterPanel.h"
 #include "ui/panels/filters/FilterDragOverlay.h"
@@ -77,4 +78,19 @@ TEST_CASE ("an equaliser is played with the mouse")
     overlay.performMenuItem (FilterDragOverlay::DeleteAllBands, FilterDragOverlay::noBand);
     CHECK (eq.getNumFilterBands() == 0);
     f.window.takePicture();
+}
+
+TEST_CASE ("the spectrum behind an equaliser keeps to its scale when the window grows")
+{
+    test::PanelFixture<DraggableFilterPanel, EqInstance> f ({ 429, 224 }, R"({"Type": "DraggableFilterPanel", "ProcessorId": "Eq"})");
+    f.instance.eq->enableSpectrum (true);
+
+    const auto takePictureAfter = [&] (int otherWidth)
+    {
+        f.tile.setSize (otherWidth, 224);
+        f.tile.setSize (429, 224);
+        return f.window.takePicture();
+    };
+
+    test::checkSamePicture (takePictureAfter (200), takePictureAfter (800));
 }

@@ -54,8 +54,8 @@ FilterDragOverlay::~FilterDragOverlay() = default;
 
 void FilterDragOverlay::resized()
 {
-    spectrum.setBounds (getLocalBounds().reduced (overlayMargin));
-    graph.setBounds (spectrum.getBounds());
+    graph.setBounds (getLocalBounds().reduced (overlayMargin));
+    spectrum.setBounds (graph.getBounds());     // asks the graph at once where frequencies lie
 }
 
 void FilterDragOverlay::changeListenerCallback (SafeChangeBroadcaster*)
