@@ -289,39 +289,6 @@ inline function drawField (g, panel)
     g.drawRoundedRectangle ([0.5, 0.5, panel.getWidth() - 1, panel.getHeight() - 1], 6, 1);
 }
 
-inline function addPresetButton (name, x, direction, tooltip)
-{
-    local button = addPanel (name, x, 18, 34, 34);
-    button.set ("allowCallbacks", "Clicks & Hover");
-    button.set ("tooltip", tooltip);
-    button.data.direction = direction;
-
-    button.setPaintRoutine (function (g)
-    {
-        drawField (g, this);
-        g.setColour (this.data.isOver ? Paint.copperHigh : Paint.cream);
-        g.fillTriangle (this.data.direction < 0 ? [12, 11, 8, 12] : [14, 11, 8, 12], this.data.direction * Math.PI / 2);
-    });
-
-    button.setMouseCallback (function (event)
-    {
-        this.data.isOver = event.hover;
-
-        if (event.clicked)
-        {
-            if (this.data.direction < 0)
-                Engine.loadPreviousUserPreset (false);
-            else
-                Engine.loadNextUserPreset (false);
-        }
-
-        this.repaint();
-    });
-}
-
-addPresetButton ("PreviousPreset", 540, -1, "The preset before this one");
-addPresetButton ("NextPreset", 862, 1, "The next preset");
-
 include ("BrowserLook.js");
 
 const var presetName = addPanel ("PresetName", 580, 18, 276, 34);
@@ -390,6 +357,7 @@ inline function setNaming (isNaming)
 {
     saveButton.stopTimer();
     saveButton.data.isNaming = isNaming;
+    saveButton.data.newName = "";
     newName.set ("visible", isNaming);
 
     if (! isNaming)
@@ -415,23 +383,60 @@ saveButton.setMouseCallback (function (event)
         this.repaint();
 });
 
-// Any click ends the typing. One on "Cancel" arrives a moment later, and must not save.
-inline function onNewName (label, name)
+inline function saveNamed()
 {
-    saveButton.data.newName = name;
-    saveButton.startTimer (300);
-}
-
-saveButton.setTimerCallback (function()
-{
-    var name = this.data.newName;
+    local name = saveButton.data.newName;
     setNaming (false);
 
     if (name != "" && name != namePrompt)
         Engine.saveUserPreset ("My Presets/Saved/" + name.replace ("/", "-"));     // not among the factory's
-});
+}
 
+// Any click ends the typing. One on "Cancel" arrives right after that, and must not save; one on a knob or preset changes the sound soon.
+inline function onNewName (label, name)
+{
+    saveButton.data.newName = name;
+    saveButton.startTimer (10);
+}
+
+saveButton.setTimerCallback (function() { saveNamed(); });
 newName.setControlCallback (onNewName);
+
+inline function addPresetButton (name, x, direction, tooltip)
+{
+    local button = addPanel (name, x, 18, 34, 34);
+    button.set ("allowCallbacks", "Clicks & Hover");
+    button.set ("tooltip", tooltip);
+    button.data.direction = direction;
+
+    button.setPaintRoutine (function (g)
+    {
+        drawField (g, this);
+        g.setColour (this.data.isOver ? Paint.copperHigh : Paint.cream);
+        g.fillTriangle (this.data.direction < 0 ? [12, 11, 8, 12] : [14, 11, 8, 12], this.data.direction * Math.PI / 2);
+    });
+
+    button.setMouseCallback (function (event)
+    {
+        this.data.isOver = event.hover;
+
+        if (event.clicked)
+        {
+            if (saveButton.data.isNaming)
+                saveNamed();        // the sound that the name is for
+
+            if (this.data.direction < 0)
+                Engine.loadPreviousUserPreset (false);
+            else
+                Engine.loadNextUserPreset (false);
+        }
+
+        this.repaint();
+    });
+}
+
+addPresetButton ("PreviousPreset", 540, -1, "The preset before this one");
+addPresetButton ("NextPreset", 862, 1, "The next preset");
 
 //==============================================================================
 inline function addTile (name, x, y, width, height, content)

@@ -165,7 +165,23 @@ TEST_CASE ("a click on the preset's name opens a browser with the factory's pres
     type ("Late Evening");
     CHECK (waitUntil ([&] { return isOffered ("Late Evening"); }));
     CHECK_FALSE (isOffered ("Early Morning"));
-    CHECK (plugin->getUserPresetHandler().getCurrentPresetFile() == plugin->getUserPresetHandler().getPaths().getUserPresetFolder().getChildFile ("My Presets/Saved/Late Evening.preset"));
+
+    const auto getLoadedPreset = [&] { return plugin->getUserPresetHandler().getCurrentPresetFile(); };
+    const auto getSaved = [&] (const juce::String& name) { return plugin->getUserPresetHandler().getPaths().getUserPresetFolder().getChildFile ("My Presets/Saved/" + name + ".preset"); };
+    CHECK (getLoadedPreset() == getSaved ("Late Evening"));
+
+    // Whoever goes on to the next preset has named the one before.
+    const auto getTone = [&] { return plugin->getParameters()[0]->getValue(); };
+    plugin->getParameters()[0]->setValue (0.11f);
+    window.click (*editor, saveButton);
+    REQUIRE (waitUntil ([&] { return newName->isShowing(); }));
+    type ("Last Song");
+    window.click (*editor, { 879.0f, 35.0f });
+    REQUIRE (waitUntil ([&] { return isOffered ("Last Song"); }));
+    CHECK (getTone() != doctest::Approx (0.11f));
+    CHECK (getLoadedPreset().getFileName() != "Last Song.preset");
+    REQUIRE (plugin->getUserPresetHandler().loadUserPresetFile (getSaved ("Last Song")));
+    CHECK (waitUntil ([&] { return getTone() == doctest::Approx (0.11f); }));
 }
 
 TEST_CASE ("a new instance has the name of the preset that it sounds like, as long as the player's own file has these values")

@@ -145,6 +145,7 @@ void InstrumentState::ask (Opening opening)
     const juce::ScopedLock sl (lock);
     std::erase_if (openings, replaces);
     openings.push_back (next);
+    ++numAsked;
 }
 
 InstrumentState::Openings InstrumentState::getOpenings() const

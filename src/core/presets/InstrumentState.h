@@ -50,6 +50,9 @@ public:
     /** This state is to be opened, after those that were asked for before. It takes the place of such as would leave no trace in it. Any thread. */
     void ask (Opening);
 
+    /** How often that was done: whoever keeps a sound for later knows by it whether another one has come since. */
+    int getNumAsked() const noexcept        { return numAsked; }
+
     /** The audio files that a state brings along, at most one for each control and module. */
     juce::StringArray findSounds (const juce::ValueTree& state) const;
 
@@ -107,6 +110,7 @@ private:
 
     std::vector<Part> parts;
     bool isAtWork = false;                              // for the holder of the script lock
+    std::atomic<int> numAsked { 0 };
 
     const juce::CriticalSection lock;           // for all below
     Openings openings;                          // in their order; those that leave no trace are gone

@@ -28,14 +28,19 @@ void PresetWriter::savePreset (const juce::String& presetName)
         savePreset (file);
 }
 
+/** The sound that the user wants to keep: scripts, hosts and controllers go on at once, also while a question is open. */
+PresetWriter::Saving PresetWriter::keepSound (const juce::File& file, bool shouldNotify) const
+{
+    return { file, shouldNotify, presets.getInstrumentState().getNumAsked(), presets.createUserPresetTree() };
+}
+
 void PresetWriter::savePreset (const juce::File& file)
 {
-    // A script may go on to the next preset at once.
-    const auto soundOfThisMoment = presets.createUserPresetTree();
+    auto saving = keepSound (file, true);
 
     {
         const juce::ScopedLock sl (lock);
-        waiting.push_back ({ file, soundOfThisMoment });
+        waiting.push_back (std::move (saving));
     }
 
     const auto save = [writer = WeakReference<Dispatchable> (this)]
@@ -43,7 +48,7 @@ void PresetWriter::savePreset (const juce::File& file)
         auto* self = static_cast<PresetWriter*> (writer.get());
 
         if (const auto next = self != nullptr ? self->takeNext() : std::nullopt; next.has_value())
-            self->saveOrAsk (next->file, next->preset, true);
+            self->saveOrAsk (*next);
     };
 
     new DelayedFunctionCaller (save, 300);
@@ -99,26 +104,27 @@ juce::Result PresetWriter::findFile (const juce::String& presetName, juce::File&
 
 void PresetWriter::writeUserPresetFile (const juce::File& file, bool shouldNotify)
 {
-    // The sound that the user wanted to keep: hosts and controllers go on while a question is open.
-    saveOrAsk (file, presets.createUserPresetTree(), shouldNotify);
+    saveOrAsk (keepSound (file, shouldNotify));
 }
 
 /** A file that is there already may be replaced, or else the user can choose another name. */
-void PresetWriter::saveOrAsk (const juce::File& file, const juce::ValueTree& preset, bool shouldNotify)
+void PresetWriter::saveOrAsk (const Saving& saving)
 {
-    const auto save = [=] (PresetWriter& self)
+    const auto save = [saving] (PresetWriter& self)
     {
-        if (const auto result = self.replaceFile (file, preset, shouldNotify); result.failed())
+        const auto isHeard = saving.numStates == self.presets.getInstrumentState().getNumAsked();
+
+        if (const auto result = self.replaceFile (saving.file, saving.preset, saving.shouldNotify && isHeard); result.failed())
             self.controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, result.getErrorMessage());
     };
 
-    if (! hasName (file))
+    if (! hasName (saving.file))
         return controller.postOverlayMessage (OverlayMessageBroadcaster::CustomError, "The preset needs a name.");
 
-    if (! file.existsAsFile())
+    if (! saving.file.existsAsFile())
         return save (*this);
 
-    controller.getUserPrompt().askYesNo ("Confirm overwrite", PresetBrowserFileHelpers::getQuestion ("replace", file),
+    controller.getUserPrompt().askYesNo ("Confirm overwrite", PresetBrowserFileHelpers::getQuestion ("replace", saving.file),
                                              [=, writer = WeakReference<Dispatchable> (this)] (bool isConfirmed)
     {
         auto* self = static_cast<PresetWriter*> (writer.get());
@@ -126,11 +132,11 @@ void PresetWriter::saveOrAsk (const juce::File& file, const juce::ValueTree& pre
         if (self != nullptr && isConfirmed)
             save (*self);
         else if (self != nullptr)
-            self->askForName ("Enter the name", PresetBrowserFileHelpers::getDisplayName (file), file.getParentDirectory(), preset, shouldNotify);
+            self->askForName ("Enter the name", PresetBrowserFileHelpers::getDisplayName (saving.file), saving);
     });
 }
 
-void PresetWriter::askForName (const juce::String& message, const juce::String& suggestion, const juce::File& folder, const juce::ValueTree& preset, bool shouldNotify)
+void PresetWriter::askForName (const juce::String& message, const juce::String& suggestion, const Saving& saving)
 {
     controller.getUserPrompt().askName ("Save Preset", message, suggestion, [=, writer = WeakReference<Dispatchable> (this)] (std::optional<juce::String> name)
     {
@@ -139,12 +145,12 @@ void PresetWriter::askForName (const juce::String& message, const juce::String& 
         if (self == nullptr || ! name.has_value())
             return;
 
-        juce::File file;
+        auto renamed = saving;
 
-        if (const auto result = PresetFolder::findChild (folder, *name, PresetFolder::Kind::preset, file); result.failed())
-            self->askForName (result.getErrorMessage(), *name, folder, preset, shouldNotify);
+        if (const auto result = PresetFolder::findChild (saving.file.getParentDirectory(), *name, PresetFolder::Kind::preset, renamed.file); result.failed())
+            self->askForName (result.getErrorMessage(), *name, saving);
         else
-            self->saveOrAsk (file, preset, shouldNotify);
+            self->saveOrAsk (renamed);
     });
 }
 

@@ -246,6 +246,26 @@ TEST_CASE ("User presets: what a script saves is the sound of that moment, thoug
     }
 }
 
+TEST_CASE ("User presets: a sound that is saved while the next preset is chosen doesn't give that its name")
+{
+    PresetInstance instance;
+    instance.set (0.25f, 0.0f);
+    const auto next = instance.save ("Next");
+    instance.set (0.5f, 0.0f);
+
+    for (const auto* name : { "First", "Second" })
+        instance.presets.getWriter().savePreset (name);
+
+    REQUIRE (waitUntil ([&] { return instance.presets.getCurrentPresetFile().getFileName() == "Second.preset"; }));
+    instance.presets.getWriter().savePreset ("Third");
+    REQUIRE (instance.presets.loadUserPresetFile (next));
+    REQUIRE (waitUntil ([&] { return next.getSiblingFile ("Third.preset").existsAsFile(); }));
+    CHECK (instance.presets.getCurrentPresetFile() == next);
+    CHECK (instance.has (0.25f, 0.0f));
+    REQUIRE (instance.presets.loadUserPresetFile (next.getSiblingFile ("Third.preset")));
+    CHECK (instance.has (0.5f, 0.0f));
+}
+
 TEST_CASE ("User presets: an instance that goes saves first what it was asked to, and replaces nothing without a question")
 {
     PresetInstance instance;
