@@ -167,6 +167,29 @@ TEST_CASE ("Restoring values: callbacks that set other controls and their ranges
     CHECK (restore (8.0, 0.5) == 5.0f);         // beyond it, the value is limited, and the script knows
 }
 
+TEST_CASE ("Restoring values: a knob that another control has made narrower comes back as it was heard")
+{
+    const juce::String script = "const var amount = Content.addKnob (\"Amount\", 0, 0); amount.set (\"max\", 60); const var range = Content.addKnob (\"Range\", 0, 0); var applied = -1;"
+                                "inline function turn (control, value) { applied = value; } amount.setControlCallback (turn);"
+                                "inline function limit (control, value) { amount.set (\"max\", value > 0.5 ? 10 : 60); } range.setControlCallback (limit);";
+    ScriptInstance saved;
+    REQUIRE (saved.compile (script) == "");
+    saved.script.setAttribute (0, 45.0f, juce::dontSendNotification);
+    saved.script.setAttribute (1, 1.0f, juce::dontSendNotification);
+    REQUIRE (static_cast<double> (saved.get ("applied")) == 45.0);
+    auto state = contentOf (saved).exportAsValueTree();
+
+    for (int i = 0; i < 2; ++i)
+    {
+        ScriptInstance opened;
+        REQUIRE (opened.compile (script) == "");
+        opened.script.restoreContent (state);
+        CHECK (opened.script.getAttribute (0) == 45.0f);
+        CHECK (static_cast<double> (opened.get ("applied")) == 45.0);
+        state = contentOf (opened).exportAsValueTree();
+    }
+}
+
 TEST_CASE ("Controls whose functions ask for each other come to an end, also before audio runs")
 {
     ScriptInstance instance;

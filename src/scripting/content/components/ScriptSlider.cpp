@@ -2,6 +2,7 @@
 
 #include "base/data/FloatSanitizers.h"
 #include "base/text/SimilarNames.h"
+#include "core/tree/AttributesInAnyOrder.h"
 #include "scripting/content/components/PropertyChoices.h"
 
 namespace orva::ScriptingApi
@@ -9,7 +10,7 @@ namespace orva::ScriptingApi
 
 namespace
 {
-    const juce::Identifier rangeMin ("rangeMin"), rangeMax ("rangeMax");
+    const juce::Identifier rangeMin ("rangeMin"), rangeMax ("rangeMax"), isBeyondRange ("isBeyondRange");
 
     const juce::StringArray& getStyleNames()
     {
@@ -113,6 +114,10 @@ void ScriptSlider::applyProperty (int index, const juce::var& newValue, juce::No
             return setPropertyByIndex (index, hasImage ? name : defaultSkin, notification);
         }
 
+        case PropertyIndex::min:
+        case PropertyIndex::max:
+            return changeRange ([&] { ScriptComponent::applyProperty (index, newValue, notification); });
+
         default:
             return ScriptComponent::applyProperty (index, newValue, notification);
     }
@@ -181,9 +186,30 @@ void ScriptSlider::setRange (double minimum, double maximum, double stepSize)
     if (! (minimum < maximum && stepSize > 0.0))
         reportObjectError ([] { return "A range goes upwards, in steps above 0. Without one the control is locked"; });
 
-    setPropertyByIndex (PropertyIndex::min, minimum, juce::sendNotification);
-    setPropertyByIndex (PropertyIndex::max, maximum, juce::sendNotification);
+    changeRange ([&]
+    {
+        setPropertyByIndex (PropertyIndex::min, minimum, juce::sendNotification);
+        setPropertyByIndex (PropertyIndex::max, maximum, juce::sendNotification);
+    });
+
     setPropertyByIndex (Index::stepSize, stepSize, juce::sendNotification);
+}
+
+/** A value stays where it is heard when another control makes the range narrower. The project is opened so, too. */
+template <typename Change>
+void ScriptSlider::changeRange (Change&& change)
+{
+    const auto present = toDouble (getValue());
+    const auto wasInside = limitToRange (present) == present;
+    change();
+
+    if (! getContent().isInitialised() || AttributesInAnyOrder::getCurrent() != nullptr)
+        return;     // the script starts, or a state is opened
+
+    if (limitToRange (present) == present)
+        valueBeyondRange = std::numeric_limits<double>::quiet_NaN();
+    else if (wasInside)
+        valueBeyondRange = present;
 }
 
 void ScriptSlider::setMidPoint (double newMiddle)
@@ -322,6 +348,9 @@ juce::ValueTree ScriptSlider::exportAsValueTree() const
         tree.setProperty (rangeMax, upperValue.get(), nullptr);
     }
 
+    if (toDouble (getValue()) == valueBeyondRange)
+        tree.setProperty (isBeyondRange, true, nullptr);
+
     return tree;
 }
 
@@ -330,16 +359,21 @@ void ScriptSlider::restoreFromValueTree (const juce::ValueTree& tree)
     ScriptComponent::restoreFromValueTree (tree);
     lowerValue = toDouble (tree.getProperty (rangeMin, 0.0));
     upperValue = toDouble (tree.getProperty (rangeMax, 1.0));
+    valueBeyondRange = tree[isBeyondRange] ? toDouble (getValue()) : std::numeric_limits<double>::quiet_NaN();
+}
+
+double ScriptSlider::limitToRange (double v) const
+{
+    const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
+    return juce::jlimit (minimum, maximum, v);
 }
 
 /** Values of another version, or edited by hand: a volume of 50 would do harm. */
 bool ScriptSlider::limitValueToRange()
 {
-    const auto minimum = getNumber (PropertyIndex::min), maximum = juce::jmax (minimum, getNumber (PropertyIndex::max));
+    const auto present = toDouble (getValue()), limited = limitToRange (present);
 
-    const auto present = toDouble (getValue()), limited = juce::jlimit (minimum, maximum, present);
-
-    if (limited == present)
+    if (limited == present || present == valueBeyondRange)
         return false;
 
     setValue (limited);
