@@ -794,7 +794,7 @@ TEST_CASE ("workbench: F5 ends a recording, whose notes go on")
     CHECK (findPlayer().getEventList().size() == 2);
 }
 
-TEST_CASE ("workbench: saving tells of a node's code that a script sets again")
+TEST_CASE ("workbench: saving tells of a node's code or container that a script sets again")
 {
     OpenWorkbench open ("const var graph = Engine.createDspNetwork ('dsp'); const var program = graph.create ('core.jit', 'program'); program.setParent (graph, 0); program.set ('Code', '// of the script');");
     const auto save = [&]
@@ -806,6 +806,11 @@ TEST_CASE ("workbench: saving tells of a node's code that a script sets again")
     REQUIRE (program != nullptr);
 
     scriptnode::UserEdit::setViewProperty (*program, "Comment", "Mine");
+    CHECK (save() == "Saved");
+
+    scriptnode::UserEdit::remove (*program, program->getValueTree());
+    CHECK (save() == "Saved, but Interface.js sets \"parent\" of program again at each start");
+    findGraph (open).getHistory().undo();
     CHECK (save() == "Saved");
 
     {

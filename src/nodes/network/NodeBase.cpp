@@ -51,7 +51,7 @@ NodeBase::NodeBase (DspNetwork& network, const juce::ValueTree& tree)
     addFunction ("get", api<&NodeBase::getNodeProperty>);
     addFunction ("setBypassed", api<&NodeBase::setBypassed>);
     addFunction ("isBypassed", api<&NodeBase::isBypassed>);
-    addFunction ("setParent", api<&NodeBase::setParent>);
+    addFunction ("setParent", api<&NodeBase::setParentFromScript>);
     addFunction ("createRingBuffer", api<&NodeBase::createRingBuffer>);
     addFunction ("writeModulationSignal", api<&NodeBase::writeModulationSignal>);
     addFunction ("getParameterReference", api<&NodeBase::getParameterReference>);
@@ -210,7 +210,7 @@ juce::String NodeBase::findOverruledProperty() const
         if (getNodeProperty (property.name.toString()) != property.value)
             return property.name.toString();
 
-    return {};
+    return nodesOfScript.isValid() && nodesOfScript != data.getParent() ? "parent" : juce::String();
 }
 
 juce::var NodeBase::getNodeProperty (const juce::String& id) const
@@ -270,6 +270,12 @@ void NodeBase::setParent (const juce::var& newParent, int index)
         if (index >= 0 || ! network.keepsPlace (*self, nodes))
             self->moveTo (nodes, index);
     });
+}
+
+void NodeBase::setParentFromScript (const juce::var& newParent, int index)
+{
+    setParent (newParent, index);
+    NetworkEdit::run (*link, [self = Ptr (this)] (DspNetwork&) { self->nodesOfScript = self->data.getParent(); });
 }
 
 /** The levels of nodes from this one downwards. */

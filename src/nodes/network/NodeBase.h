@@ -114,7 +114,7 @@ public:
     void checkPropertyId (const juce::String& id) const;
     juce::var getNodeProperty (const juce::String& id) const;
 
-    /** One of them that a script has set and somebody has changed since, or nothing. The script will set it again at the next start. */
+    /** One of them, or the container, that a script has set and somebody has changed since, or nothing. The script will set it again at the next start. */
     juce::String findOverruledProperty() const;
 
     /** Moves the node into a container, given as a node, an id or the graph itself. A negative index means the end. Anything else
@@ -182,6 +182,7 @@ private:
 
     // The functions of scripts
     void setFromScript (const juce::String& id, const juce::var& newValue);
+    void setParentFromScript (const juce::var& newParent, int index);
     juce::var createRingBuffer();
     void writeModulationSignal (const juce::var& buffer);
     juce::var getParameterReference (const juce::var& idOrIndex);
@@ -209,6 +210,7 @@ private:
     std::vector<NodeProperty*> properties;
     Snapshot<juce::NamedValueSet> nodeProperties;
     juce::NamedValueSet propertiesOfScript;     // as it has set them
+    juce::ValueTree nodesOfScript;              // the list into which it has put this one
 
     EditHistory::Part edited { data };
 
