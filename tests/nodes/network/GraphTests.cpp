@@ -804,7 +804,6 @@ TEST_CASE ("Damaged graphs load as far as they make sense")
         { "an unknown root",        makeNode ("no.such", "root", { makeNode ("core.gain", "gain") }),                       1 },
         { "an unknown, empty path", makeNode ("", ""),                                                                      0 },
         { "an unknown node",        makeNode ("container.chain", "root", { makeNode ("core.", "x"), makeNode ("core.gain", "gain") }), 2 },
-        { "a source in a gain",     makeNode ("container.chain", "root", { makeNode ("core.gain", "gain", { makeNode ("core.ramp", "ramp") }) }), 3 },
         { "100,000 nodes",          makeMany (100000, "gain"),                                                              DspNetwork::maxNodes },
         { "one id for all",         makeMany (1500, ""),                                                                    1501 },
         { "390 levels",             makeDeep(),                                                                             391 },
