@@ -75,7 +75,9 @@ void ParameterSlider::timerCallback()
 /** A macro parameter may set what lies between two choices: nodes then take the lower one. Between off and on, the nearer one counts. */
 void ParameterSlider::showValue (double value)
 {
-    setValue (parameter->getValueNames().size() > 2 ? std::floor (value) : value, juce::dontSendNotification);
+    // Nodes don't hear of what is no number either, and a JUCE slider would tell itself of it for ever.
+    if (std::isfinite (value))
+        setValue (parameter->getValueNames().size() > 2 ? std::floor (value) : value, juce::dontSendNotification);
     refreshLabel();
 }
 
