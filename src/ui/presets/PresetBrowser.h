@@ -89,6 +89,7 @@ public:
         juce::File source {};           ///< what is renamed, deleted, or moved onto the target
         juce::File target {};           ///< the preset to be replaced
         juce::ValueTree newState {};    ///< replaces it instead of a source
+        int numStates = 0;              ///< that were opened before the new one was kept
         int columnIndex = -1;
 
         juce::String text {};           ///< the name
@@ -145,6 +146,7 @@ private:
     /** For the current bank and category. */
     void showFolders (const juce::File& folderOfPresets);
     bool leaveMissingFolders();
+    PendingAction keepSound (const juce::File& target) const;
     void layOutColumns (juce::Rectangle<int>);
 
     UserPresetHandler& handler;

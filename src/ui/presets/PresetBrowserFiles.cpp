@@ -28,7 +28,12 @@ Result PresetBrowser::perform (const PendingAction& action)
     return Result::ok();
 }
 
-/** The state is kept while the question is open: another preset may be loaded meanwhile. */
+/** While a question is open, another preset may be loaded. */
+PresetBrowser::PendingAction PresetBrowser::keepSound (const juce::File& target) const
+{
+    return { .kind = PendingAction::Replace, .target = target, .newState = handler.createUserPresetTree(), .numStates = handler.getInstrumentState().getNumAsked() };
+}
+
 void PresetBrowser::savePreset()
 {
     const auto current = handler.getCurrentPresetFile();
@@ -36,7 +41,9 @@ void PresetBrowser::savePreset()
     if (! exists (current))
         return;
 
-    modalWindow->pushAction ({ .kind = PendingAction::Replace, .target = current, .newState = handler.createUserPresetTree(), .problem = findNewerSound (current) });
+    auto saving = keepSound (current);
+    saving.problem = findNewerSound (current);
+    modalWindow->pushAction (saving);
 }
 
 /** Another instance may have saved its sound there, also while the question was open. */
@@ -67,7 +74,7 @@ Result PresetBrowser::add (Column::Index column, const juce::String& name)
         return Result::ok();
     }
 
-    const PendingAction saving { .kind = PendingAction::Replace, .target = file, .newState = handler.createUserPresetTree() };
+    const auto saving = keepSound (file);
 
     if (! file.existsAsFile())
         return replace (saving);
@@ -155,9 +162,10 @@ Result PresetBrowser::replace (const PendingAction& action)
         if (const auto question = findNewerSound (action.target); question.isNotEmpty() && question != action.problem)
             return Result::fail (question);
 
-        const auto result = handler.getWriter().replaceFile (action.target, action.newState, true);
+        const auto isHeard = action.numStates == handler.getInstrumentState().getNumAsked();
+        const auto result = handler.getWriter().replaceFile (action.target, action.newState, isHeard);
 
-        if (result.wasOk())
+        if (result.wasOk() && isHeard)
             revealPreset (action.target);
 
         return result;
