@@ -84,12 +84,6 @@ void ContainerComponent::treeChanged (const juce::ValueTree& part, const juce::I
     repaint();
 }
 
-void ContainerComponent::connectionsChanged()
-{
-    if (parameterStrip != nullptr)
-        parameterStrip->connectionsChanged();
-}
-
 void ContainerComponent::layOut()
 {
     {

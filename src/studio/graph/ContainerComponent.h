@@ -47,7 +47,6 @@ public:
 
     //==============================================================================
     void treeChanged (const juce::ValueTree&, const juce::Identifier&) override;
-    void connectionsChanged() override;
     void resized() override;
     void mouseMove (const juce::MouseEvent&) override;
     void mouseEnter (const juce::MouseEvent& event) override    { mouseMove (event); }

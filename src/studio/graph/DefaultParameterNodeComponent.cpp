@@ -32,13 +32,8 @@ void DefaultParameterNodeComponent::treeChanged (const juce::ValueTree& part, co
     NodeComponent::treeChanged (part, property);
 
     if (part.hasType (PropertyIds::Parameters))
-        rebuildSliders();
-    else
-        connectionsChanged();
-}
+        return rebuildSliders();
 
-void DefaultParameterNodeComponent::connectionsChanged()
-{
     for (auto& slider : sliders)
         slider->update();
 }

@@ -14,7 +14,6 @@ public:
     explicit DefaultParameterNodeComponent (WrapperNode&);
 
     void treeChanged (const juce::ValueTree&, const juce::Identifier&) override;
-    void connectionsChanged() override;
     void resized() override;
 
 private:

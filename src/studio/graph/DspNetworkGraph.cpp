@@ -135,11 +135,9 @@ void DspNetworkGraph::deliver (const Change& change)
         owner = network->getNodeWithId (DspHelpers::findNodeTree (part)[PropertyIds::ID].toString());
     }
 
-    if (auto* view = owner != nullptr ? findComponent (*owner) : nullptr)
-        view->treeChanged (change.part, change.property);
-
-    if (auto* view = target != nullptr ? findComponent (*target) : nullptr)
-        view->connectionsChanged();
+    for (const auto& node : { owner, target })
+        if (auto* view = node != nullptr ? findComponent (*node) : nullptr)
+            view->treeChanged (change.part, change.property);
 }
 
 } // namespace scriptnode

@@ -46,11 +46,9 @@ public:
     NodeBase& getNode() const noexcept                      { return *node; }
     bool isRoot() const;
 
-    /** Something in the node's tree has changed that is no part of another node. An invalid id means the children of that part. */
+    /** Something in the node's tree has changed that is no part of another node, or a connection to one of its parameters. An invalid id means the
+        children of that part. */
     virtual void treeChanged (const juce::ValueTree& part, const juce::Identifier& property);
-
-    /** A connection to one of the node's parameters has come, gone or changed. */
-    virtual void connectionsChanged() {}
 
     MarkdownLink getDocumentationLink() const override;
 

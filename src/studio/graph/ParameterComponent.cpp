@@ -109,13 +109,8 @@ void ParameterComponent::rebuildSliders()
 void ParameterComponent::treeChanged (const juce::ValueTree& part, const juce::Identifier& property)
 {
     if (part.hasType (PropertyIds::Parameters) || (part.hasType (PropertyIds::Parameter) && property == PropertyIds::ID))
-        rebuildSliders();
-    else
-        connectionsChanged();
-}
+        return rebuildSliders();
 
-void ParameterComponent::connectionsChanged()
-{
     for (auto& slider : sliders)
         slider->update();
 }

@@ -36,7 +36,6 @@ public:
     explicit ParameterComponent (ContainerComponent&);
 
     void treeChanged (const juce::ValueTree& part, const juce::Identifier& property);
-    void connectionsChanged();
 
     void paint (juce::Graphics& g) override                 { g.fillAll (juce::Colours::black.withAlpha (0.1f)); }
     void resized() override;
