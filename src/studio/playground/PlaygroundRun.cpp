@@ -44,9 +44,9 @@ void PlaygroundRun::request (const std::function<void (Request&)>& change, const
     notify();
 }
 
-void PlaygroundRun::compile (const juce::String& code, const ParameterValues& parameters, const RunSettings& settings)
+void PlaygroundRun::compile (const juce::String& code, const ParameterValues& values, const RunSettings& settings)
 {
-    request ([&] (Request& r) { r.code = code; r.parameters = parameters; }, settings);
+    request ([&] (Request& r) { r.code = code; parameters = values; }, settings);
 }
 
 void PlaygroundRun::run (const RunSettings& settings)
@@ -56,10 +56,10 @@ void PlaygroundRun::run (const RunSettings& settings)
 
 void PlaygroundRun::setParameter (const juce::Identifier& name, double value, const RunSettings& settings)
 {
-    request ([&] (Request& r)
+    request ([&] (Request&)
     {
-        std::erase_if (r.parameters, [&] (const auto& p) { return p.first == name; });      // the latest value is enough
-        r.parameters.emplace_back (name, value);
+        std::erase_if (parameters, [&] (const auto& p) { return p.first == name; });
+        parameters.emplace_back (name, value);
     }, settings);
 }
 
@@ -100,6 +100,7 @@ void PlaygroundRun::run()
 
             if (isCarryingOut)
             {
+                next->parameters = parameters;
                 scope.breakpointHandler.abortFlag = false;
                 scope.breakpointHandler.running = true;
             }
@@ -132,20 +133,11 @@ void PlaygroundRun::carryOut (const Request& task)
 void PlaygroundRun::carryOut (const Request& task, RunOutcome& outcome)
 {
     if (task.code.has_value())
-    {
         compileProgram (*task.code, outcome);
-        parameters.clear();
-    }
-
-    for (const auto& parameter : task.parameters)
-    {
-        std::erase_if (parameters, [&] (const auto& p) { return p.first == parameter.first; });
-        parameters.push_back (parameter);
-    }
 
     if (! outcome.program.has_value() || (outcome.program->isNode && outcome.program->object))
     {
-        outcome.message = processSignal (task.settings);
+        outcome.message = processSignal (task);
         outcome.signal = signal;
     }
 
@@ -267,8 +259,9 @@ void PlaygroundRun::fillSignal (const RunSettings& settings)
         signal.copyFrom (c, 0, signal, 0, 0, length);
 }
 
-juce::String PlaygroundRun::processSignal (const RunSettings& settings)
+juce::String PlaygroundRun::processSignal (const Request& task)
 {
+    const auto& settings = task.settings;
     const auto kind = static_cast<CallbackCollection::CallbackKind> (callbacks.bestCallback[settings.inBlocks ? 1 : 0]);
 
     if (kind == CallbackCollection::None)
@@ -289,7 +282,7 @@ juce::String PlaygroundRun::processSignal (const RunSettings& settings)
         callbacks.resetFunction.call();
 
     // Nodes are told them last as well: what they set may depend on the sample rate
-    for (const auto& [name, value] : parameters)
+    for (const auto& [name, value] : task.parameters)
         callParameter (name, value);
 
     if (auto* listener = callbacks.listener.get())

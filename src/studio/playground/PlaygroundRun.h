@@ -80,7 +80,7 @@ private:
     void compileProgram (const juce::String& code, RunOutcome&);
     void compileNode (const juce::String& code, RunOutcome&);
     void callParameter (const juce::Identifier& name, double value);
-    juce::String processSignal (const RunSettings&);
+    juce::String processSignal (const Request&);
     void fillSignal (const RunSettings&);
     void processChannels (const FunctionEntry& callback, CallbackCollection::CallbackKind);
     void processFrames (const FunctionEntry& callback, CallbackCollection::CallbackKind);
@@ -93,6 +93,7 @@ private:
 
     juce::CriticalSection lock;                 // for these
     std::unique_ptr<Request> nextRequest;
+    ParameterValues parameters;                 // those that were turned
     std::vector<RunOutcome> outcomes;
     juce::Identifier runningParameter;
     bool isCarryingOut = false;
@@ -102,7 +103,6 @@ private:
 
     // Of the thread
     CallbackCollection callbacks;
-    ParameterValues parameters;                 // those that were turned
     juce::AudioBuffer<float> signal;
 };
 
