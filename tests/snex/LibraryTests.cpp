@@ -222,6 +222,7 @@ TEST_SUITE ("Signal language: library")
         CHECK (whole->getValue (0.25) == -0.5);
         CHECK (whole->getValue (3.0) == -10.0);
         CHECK (JitExpression ("input / 4294967296").getValue (4294967296.0) == 1.0);
+        CHECK (JitExpression ("input * 010 + 0x10").getValue (1.0) == 24.0);
         CHECK (wrong->getValue (3.0) == 3.0);
         CHECK (wrong->getErrorMessage() == "Line 1: inputs can't be resolved");
     }

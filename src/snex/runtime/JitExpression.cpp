@@ -31,7 +31,7 @@ static juce::String writeWithDoubles (const juce::String& expression)
             {
                 const juce::CharPointer_UTF8 end (token.getEndOfPreviousToken());
                 const juce::String digits (place, end);         // there may be too many for a whole number
-                result << juce::String (written, place) << (digits.containsAnyOf ("xX") ? juce::String (value.toInt()) : digits) << ".0";
+                result << juce::String (written, place) << (digits.startsWithChar ('0') ? juce::String (value.toInt()) : digits) << ".0";
                 written = end;
             }
         }
