@@ -26,7 +26,9 @@ SlotFX::SlotFX (MainController* controller, const juce::String& id) : MasterEffe
 {
     addAttributes ({});
     modChains.finalise();
-    clearEffect();
+    hosted = createEmpty();
+    adoptEffect();
+    passChannelsOn();
 }
 
 SlotFX::~SlotFX() = default;
@@ -74,9 +76,14 @@ bool SlotFX::makeEffect (const juce::String& typeId)
     return true;
 }
 
+std::unique_ptr<MasterEffectProcessor> SlotFX::createEmpty() const
+{
+    return std::make_unique<EmptyFX> (getMainController(), getId() + "_Empty");
+}
+
 void SlotFX::clearEffect()
 {
-    host (std::make_unique<EmptyFX> (getMainController(), getId() + "_Empty"));
+    host (createEmpty());
 }
 
 /** One that was put here since the last block isn't. */
@@ -287,7 +294,7 @@ void SlotFX::hostSavedEffect (const juce::ValueTree& slotState)
 {
     const auto saved = getModules (slotState).getChild (0);
     const auto type = saved["Type"].toString();
-    const auto own = slotState[effectIsChosen] ? juce::ValueTree() : findEffectOfInstrument (saved);
+    const auto own = slotState[effectIsChosen] || type == "EmptyFX" ? juce::ValueTree() : findEffectOfInstrument (saved);
 
     if (hosted->getType().toString() != type || origin != own)
     {
