@@ -23,6 +23,7 @@ OpenedInstrument::OpenedInstrument (const Places& p) : places (p), presets (p.in
         places.home.copyDirectoryTo (home.folder);
 
     orva::FrontendHandler::setSettingsFolder (home.folder.getChildFile (".config"));
+    orva::FrontendHandler::setSourceOfSounds (places.instrument.getChildFile ("audio"));
 
     if (folder.getChildFile ("preset.xml").existsAsFile())
         readFiles (orva::readInstrumentTexts (folder));

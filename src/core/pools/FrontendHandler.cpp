@@ -80,6 +80,15 @@ void FrontendHandler::setSettingsFolder (const juce::File& folder)
     getChosenSettingsFolder() = folder;
 }
 
+static juce::File& getChosenSourceOfSounds()
+{
+    static juce::File folder;
+    return folder;
+}
+
+void FrontendHandler::setSourceOfSounds (const juce::File& folder)      { getChosenSourceOfSounds() = folder; }
+const juce::File& FrontendHandler::getSourceOfSounds()                  { return getChosenSourceOfSounds(); }
+
 juce::File FrontendHandler::getAppDataDirectory()
 {
     const auto& chosen = getChosenSettingsFolder();

@@ -30,6 +30,10 @@ public:
     /** Where all instruments of this process have that folder, instead of among the user's own settings. Called before the first instance is made. */
     static void setSettingsFolder (const juce::File&);
 
+    /** Where the sounds lie that the instrument brings along, while somebody works on it: those that he adds are found at once. Set as above. */
+    static void setSourceOfSounds (const juce::File&);
+    static const juce::File& getSourceOfSounds();
+
     /** The folder "AudioFiles" of the application-data folder; created when missing. */
     static juce::File getAdditionalAudioFilesDirectory();
 

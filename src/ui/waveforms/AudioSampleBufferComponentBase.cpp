@@ -67,11 +67,14 @@ static bool isAudioFile (const juce::File& file)
     return AudioFormats().findFormatForFileExtension (file.getFileExtension()) != nullptr && askDisk ([file] { return file.existsAsFile(); }).value_or (true);
 }
 
-/** Files of the user's own folder are found again on another computer. */
+/** Files of the user's own folder are found again on another computer, and so are those of the instrument that somebody works on. */
 void AudioSampleBufferComponentBase::loadFileFromDisk (const juce::File& file)
 {
-    const auto folder = FrontendHandler::getAdditionalAudioFilesDirectory();
-    loadFile (file.isAChildOf (folder) ? "{AUDIO_FILES}" + file.getRelativePathFrom (folder) : file.getFullPathName());
+    for (const auto& [folder, name] : { std::pair (FrontendHandler::getAdditionalAudioFilesDirectory(), "{AUDIO_FILES}"), std::pair (FrontendHandler::getSourceOfSounds(), "{PROJECT_FOLDER}") })
+        if (folder != juce::File() && file.isAChildOf (folder))
+            return loadFile (name + file.getRelativePathFrom (folder));
+
+    loadFile (file.getFullPathName());
 }
 
 bool AudioSampleBufferComponentBase::isInterestedInFileDrag (const juce::StringArray& files)
