@@ -190,6 +190,19 @@ TEST_CASE ("Restoring values: a knob that another control has made narrower come
     }
 }
 
+TEST_CASE ("A value that a script sets beyond the range is limited when the instrument starts, and opens as it is heard later")
+{
+    const juce::String script = "const var amount = Content.addKnob (\"Amount\", 0, 0); amount.setValue (5);";
+    ScriptInstance saved, opened;
+    REQUIRE (saved.compile (script) == "");
+    REQUIRE (opened.compile (script) == "");
+    CHECK (saved.script.getAttribute (0) == 1.0f);
+
+    saved.script.setAttribute (0, 3.0f, juce::dontSendNotification);
+    opened.script.restoreContent (contentOf (saved).exportAsValueTree());
+    CHECK (opened.script.getAttribute (0) == 3.0f);
+}
+
 TEST_CASE ("Controls whose functions ask for each other come to an end, also before audio runs")
 {
     ScriptInstance instance;

@@ -114,10 +114,6 @@ void ScriptSlider::applyProperty (int index, const juce::var& newValue, juce::No
             return setPropertyByIndex (index, hasImage ? name : defaultSkin, notification);
         }
 
-        case PropertyIndex::min:
-        case PropertyIndex::max:
-            return changeRange ([&] { ScriptComponent::applyProperty (index, newValue, notification); });
-
         default:
             return ScriptComponent::applyProperty (index, newValue, notification);
     }
@@ -186,30 +182,9 @@ void ScriptSlider::setRange (double minimum, double maximum, double stepSize)
     if (! (minimum < maximum && stepSize > 0.0))
         reportObjectError ([] { return "A range goes upwards, in steps above 0. Without one the control is locked"; });
 
-    changeRange ([&]
-    {
-        setPropertyByIndex (PropertyIndex::min, minimum, juce::sendNotification);
-        setPropertyByIndex (PropertyIndex::max, maximum, juce::sendNotification);
-    });
-
+    setPropertyByIndex (PropertyIndex::min, minimum, juce::sendNotification);
+    setPropertyByIndex (PropertyIndex::max, maximum, juce::sendNotification);
     setPropertyByIndex (Index::stepSize, stepSize, juce::sendNotification);
-}
-
-/** A value stays where it is heard when another control makes the range narrower. The project is opened so, too. */
-template <typename Change>
-void ScriptSlider::changeRange (Change&& change)
-{
-    const auto present = toDouble (getValue());
-    const auto wasInside = limitToRange (present) == present;
-    change();
-
-    if (! getContent().isInitialised() || AttributesInAnyOrder::getCurrent() != nullptr)
-        return;     // the script starts, or a state is opened
-
-    if (limitToRange (present) == present)
-        valueBeyondRange = std::numeric_limits<double>::quiet_NaN();
-    else if (wasInside)
-        valueBeyondRange = present;
 }
 
 void ScriptSlider::setMidPoint (double newMiddle)
@@ -348,7 +323,12 @@ juce::ValueTree ScriptSlider::exportAsValueTree() const
         tree.setProperty (rangeMax, upperValue.get(), nullptr);
     }
 
-    if (toDouble (getValue()) == valueBeyondRange)
+    // Another control may have made the range narrower since: the value is heard all the same. But while the script starts, or a state is opened,
+    // nobody has heard it yet.
+    const auto present = toDouble (getValue());
+    const auto isHeard = std::isfinite (present) && getContent().isInitialised() && AttributesInAnyOrder::getCurrent() == nullptr;
+
+    if (present == valueBeyondRange || (isHeard && limitToRange (present) != present))
         tree.setProperty (isBeyondRange, true, nullptr);
 
     return tree;

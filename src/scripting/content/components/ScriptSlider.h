@@ -84,10 +84,6 @@ private:
     bool hasRangeOf (const juce::NormalisableRange<double>&) const;
     bool hasMiddle() const;
     double limitToRange (double) const;
-
-    template <typename Change>
-    void changeRange (Change&&);
-
     void storeMidPoint (double);
     bool isRange (const char* askingFunction) const;
     void setEnd (Relaxed<double> ScriptSlider::* end, double newValue);
@@ -100,7 +96,7 @@ private:
     Relaxed<bool> isMiddleChosen { false };      // by the script: the middle that a mode brings along moves with the range
     Relaxed<Style> style { Style::Knob };
     Relaxed<double> lowerValue { 0.0 }, upperValue { 1.0 };
-    Relaxed<double> valueBeyondRange { std::numeric_limits<double>::quiet_NaN() };      // which has become narrower since
+    Relaxed<double> valueBeyondRange { std::numeric_limits<double>::quiet_NaN() };      // as a state says: it stays
     ComponentImage image;
 };
 
