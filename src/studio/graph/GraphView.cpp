@@ -108,6 +108,17 @@ void GraphView::resized()
         editor->setBounds (area.withTrimmedBottom (helpHeight));
 }
 
+juce::String GraphView::getHint() const
+{
+    if (dynamic_cast<const MidiProcessor*> (module.getTaskProcessor()) != nullptr)
+        return "MIDI processors play no signal graphs: this one stays silent.";
+
+    if (const auto played = module.getActiveNetwork(); played != nullptr && played != &editor->getGraph().getNetwork())
+        return "This one stays silent: the script asks for " + played->getNetworkId().quoted() + ".";
+
+    return "Click between nodes to add one. Drag its title to move it, with Alt to copy it. Right-click titles, knobs and sources for their settings.";
+}
+
 void GraphView::paint (juce::Graphics& g)
 {
     const auto canPlay = dynamic_cast<const MidiProcessor*> (module.getTaskProcessor()) == nullptr;
@@ -116,9 +127,7 @@ void GraphView::paint (juce::Graphics& g)
     if (editor != nullptr)
     {
         g.setFont (EmbeddedFonts::getRegularFont (13.0f));
-        g.drawText (canPlay ? "Click between nodes to add one. Drag its title to move it, with Alt to copy it. Right-click titles, knobs and sources for their settings."
-                            : "MIDI processors play no signal graphs: this one stays silent.",
-                    getLocalBounds().removeFromBottom (helpHeight).reduced (10, 0), juce::Justification::centredLeft);
+        g.drawText (getHint(), getLocalBounds().removeFromBottom (helpHeight).reduced (10, 0), juce::Justification::centredLeft);
         return;
     }
 

@@ -17,6 +17,9 @@ public:
     /** Null when there is no graph. */
     scriptnode::DspNetworkGraph::ScrollableParent* getEditor() const noexcept   { return editor.get(); }
 
+    /** What the line below the graph says. */
+    juce::String getHint() const;
+
     void paint (juce::Graphics&) override;
     void resized() override;
 
