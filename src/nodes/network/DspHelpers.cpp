@@ -6,8 +6,14 @@ namespace scriptnode::DspHelpers
 
 ParameterRange getRangeFromValueTree (const juce::ValueTree& tree)
 {
-    const double min = tree.getProperty (PropertyIds::MinValue, 0.0);
-    double max = tree.getProperty (PropertyIds::MaxValue, 1.0);
+    const auto read = [&] (const juce::Identifier& id, double usual)
+    {
+        const double number = tree.getProperty (id, usual);
+        return std::isfinite (number) ? number : usual;
+    };
+
+    const auto min = read (PropertyIds::MinValue, 0.0);
+    auto max = read (PropertyIds::MaxValue, 1.0);
 
     if (min == max)
         max += 0.01;
@@ -18,8 +24,8 @@ ParameterRange getRangeFromValueTree (const juce::ValueTree& tree)
     ParameterRange range;
     range.start = isSwapped ? max : min;
     range.end = isSwapped ? min : max;
-    range.interval = juce::jlimit (0.0001, 1.0, static_cast<double> (tree.getProperty (PropertyIds::StepSize, 0.01)));
-    range.skew = juce::jlimit (0.001, 100.0, static_cast<double> (tree.getProperty (PropertyIds::SkewFactor, 1.0)));
+    range.interval = juce::jlimit (0.0001, 1.0, read (PropertyIds::StepSize, 0.01));
+    range.skew = juce::jlimit (0.001, 100.0, read (PropertyIds::SkewFactor, 1.0));
     return range;
 }
 

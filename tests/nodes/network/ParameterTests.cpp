@@ -143,7 +143,8 @@ TEST_CASE ("Ranges are read from trees as they were entered")
         { { { "MinValue", 1.0 }, { "MaxValue", 0.0 } },                             0.0, 1.0, 0.01, 1.0 },
         { { { "MinValue", 5.0 }, { "MaxValue", 5.0 } },                             5.0, 5.01, 0.01, 1.0 },
         { { { "StepSize", 5.0 }, { "SkewFactor", 0.0 } },                           0.0, 1.0, 1.0, 0.001 },
-        { { { "StepSize", 0.0 }, { "SkewFactor", 1000.0 } },                        0.0, 1.0, 0.0001, 100.0 }
+        { { { "StepSize", 0.0 }, { "SkewFactor", 1000.0 } },                        0.0, 1.0, 0.0001, 100.0 },
+        { { { "MinValue", "nan" }, { "MaxValue", "inf" }, { "StepSize", "nan" } },  0.0, 1.0, 0.01, 1.0 }
     };
 
     for (auto& c : cases)
