@@ -297,12 +297,11 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     CHECK (knob->getValue() == -20.0);
     parameter.setValueAndStoreAsync (-20.0);
 
-    // A script may set more than the knob reaches
-    parameter.setValueAndStoreAsync (6.0);
+    // A node may begin with more than its knob reaches
+    e.add ("core.timer", *e.editor.getGraph().getRootComponent(), { 20.0f, 40.0f });
     e.wait();
-    CHECK (knob->getTextFromValue (knob->getValue()) == "6.0");
-    parameter.setValueAndStoreAsync (-20.0);
-    e.wait();
+    auto* active = getKnob (e.view ("timer"), 1);
+    CHECK (active->getTextFromValue (active->getValue()) == "1");
 
     // Driven by a macro parameter, a choice may lie between two
     e.graph.set ("oscillator", "Mode", 1.6);

@@ -113,17 +113,13 @@ double ParameterSlider::getValueFromText (const juce::String& text)
     return index >= 0 ? static_cast<double> (index) : orva::readTypedNumber (text, getValue());
 }
 
-/** Scripts may set more than the knob reaches. */
 juce::String ParameterSlider::getTextFromValue (double value)
 {
     if (parameter == nullptr)
         return "Empty";
 
-    if (const auto& names = parameter->getValueNames(); ! names.isEmpty())
-        return names[static_cast<int> (value)];
-
-    const auto heard = parameter->getValue();
-    return Slider::getTextFromValue (getRange().clipValue (heard) == value ? heard : value);
+    const auto& names = parameter->getValueNames();
+    return names.isEmpty() ? Slider::getTextFromValue (value) : names[static_cast<int> (value)];
 }
 
 void ParameterSlider::mouseDown (const juce::MouseEvent& event)
