@@ -357,6 +357,7 @@ TEST_CASE ("graph editor: knobs turn parameters, follow them, and are driven by 
     parameter.addConnectionFrom (root.getNodeId() + ".Level");
     e.wait();
     CHECK_FALSE (knob->isEnabled());
+    CHECK_FALSE (makePropertyComponent (e.graph.getNode ("gain"), parameter.getValueTree(), PropertyIds::Value)->isEnabled());
     UserEdit::remove (root, root.getParameter ("Level")->getValueTree());
     e.wait();
     CHECK (knob->isEnabled());

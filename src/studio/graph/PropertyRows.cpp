@@ -254,7 +254,12 @@ std::unique_ptr<juce::PropertyComponent> makePropertyComponent (NodeBase& node, 
 
     if (id == PropertyIds::Value || id == PropertyIds::StepSize || id == PropertyIds::SkewFactor || id == PropertyIds::MidPoint
         || id == PropertyIds::NumChannels || id == PropertyIds::BypassRampTimeMs || id == PropertyIds::CommentWidth)
-        return std::make_unique<juce::TextPropertyComponent> (juce::Value (new NumberValue (node, part, id)), name, 256, false);
+    {
+        auto row = std::make_unique<juce::TextPropertyComponent> (juce::Value (new NumberValue (node, part, id)), name, 256, false);
+        const auto parameter = id == PropertyIds::Value ? readTree (node, [&] { return node.getParameter (part); }) : nullptr;
+        row->setEnabled (parameter == nullptr || ! parameter->isSetByConnection());     // that would have the say again at the next start
+        return row;
+    }
 
     const auto isComment = id == PropertyIds::Comment;
     auto row = std::make_unique<juce::TextPropertyComponent> (value, name, isComment ? 2048 : 256, isComment);
