@@ -140,6 +140,42 @@ TEST_CASE ("voices at rest sound like those that look at everything in each bloc
     CHECK (loudest > 0.1f);
 }
 
+TEST_CASE ("a voice doesn't rest before it has its new pitch, however short the blocks are")
+{
+    ChangedSampler resting, awake;
+
+    const auto play = [&] (int numSamples)
+    {
+        awake.instance.wakeVoices();
+
+        for (auto* sampler : { &resting, &awake })
+        {
+            sampler->audio.setSize (2, numSamples, false, false, true);
+            sampler->instance.renderBlock (sampler->audio, sampler->midi);
+            sampler->midi.clear();
+        }
+
+        checkSameAudio (resting.audio, awake.audio, -110.0);
+    };
+
+    for (auto* sampler : { &resting, &awake })
+    {
+        sampler->modules[2]->setBypassed (true, juce::dontSendNotification);        // the LFO of the gain
+        dynamic_cast<Modulation&> (*sampler->modules[5]).setIntensity (1.0f);       // of the key, in the pitch
+        sampler->midi.addEvent (juce::MidiMessage::noteOn (1, 40, 1.0f), 0);
+        sampler->midi.addEvent (juce::MidiMessage::noteOn (1, 50, 1.0f), 0);
+    }
+
+    for (int i = 0; i < 20; ++i)
+        play (ChangedSampler::blockSize);
+
+    for (auto* sampler : { &resting, &awake })
+        sampler->modules[5]->setBypassed (true, juce::dontSendNotification);
+
+    for (int i = 0; i < 100; ++i)
+        play (8);
+}
+
 TEST_CASE ("a held note follows what nobody tells its voice")
 {
     SamplerInstance test;

@@ -215,7 +215,7 @@ bool ModulationChainBuffer::staysAsItIs (int voiceIndex) const
     if (chain->hasPolyEnvelopes())
         return isResting (voiceIndex);
 
-    return ! chain->hasVoiceStart() || voiceConstantValues[static_cast<size_t> (voiceIndex)] == chain->getConstantVoiceValue (voiceIndex);
+    return chain->voiceStartOnly || voiceConstantValues[static_cast<size_t> (voiceIndex)] == chain->getConstantVoiceValue (voiceIndex);
 }
 
 /** The next value of what is left of a modulation that was switched off: it is gone within milliseconds. */
