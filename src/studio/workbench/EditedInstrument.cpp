@@ -3,6 +3,7 @@
 #include <set>
 #include "base/checked/CheckedInput.h"
 #include "core/controller/CodeHandler.h"
+#include "core/pools/PoolReference.h"
 #include "core/presets/UserPresetHandler.h"
 #include "nodes/compiled/JitNodes.h"
 #include "studio/graph/UserEdit.h"
@@ -231,7 +232,15 @@ bool EditedInstrument::hasUncompiledNodes() const
     return found;
 }
 
-juce::String EditedInstrument::findOverruledEdit() const
+/** The file that the node plays, when it lies outside of the instrument. */
+static juce::String findForeignSound (const scriptnode::NodeBase& node)
+{
+    const auto properties = node.getValueTree().getChildWithName (scriptnode::PropertyIds::Properties);
+    const auto file = properties.getChildWithProperty (scriptnode::PropertyIds::ID, "File")[scriptnode::PropertyIds::Value].toString();
+    return node.getValueTree().getParent().isValid() && PoolHelpers::Reference::isAbsolutePathText (file) ? file : juce::String();
+}
+
+juce::String EditedInstrument::findLostEdit() const
 {
     for (auto* module : findScripts())
         for (auto* graph : findGraphs (*module))
@@ -239,8 +248,13 @@ juce::String EditedInstrument::findOverruledEdit() const
             const scriptnode::TreeReader reading (*graph);
 
             for (const auto& node : graph->getNodes())
+            {
                 if (const auto property = node->findOverruledProperty(); property.isNotEmpty())
                     return getScriptName (*module) + " sets " + property.quoted() + " of " + node->getNodeId() + " again at each start";
+
+                if (const auto sound = findForeignSound (*node); sound.isNotEmpty())
+                    return "other computers don't have " + sound + ". Copy it to audio/, and drop it on " + node->getNodeId() + " from there";
+            }
         }
 
     return {};

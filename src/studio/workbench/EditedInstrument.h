@@ -68,8 +68,9 @@ public:
     /** Whether a node's code was edited and not compiled since. It isn't saved before it is. */
     bool hasUncompiledNodes() const;
 
-    /** Tells of an edit in a graph that is saved but that the script of the graph takes back at each start, such as a node's code. */
-    juce::String findOverruledEdit() const;
+    /** Tells of an edit in a graph that is saved but won't last: the script of the graph takes it back at each start, such as a node's code, or it is a
+        sound from elsewhere. */
+    juce::String findLostEdit() const;
 
     /** The files that were edited here, but that another program has changed, too. Saving replaces what that has written. */
     juce::StringArray findFilesChangedTwice();

@@ -279,7 +279,7 @@ void Workbench::saveNow()
     const auto hadChanges = instrument.hasChanges();
     const auto result = instrument.save();
 
-    for (const auto& mistake : { instrument.findUnfinishedScript(), instrument.findOverruledEdit() })
+    for (const auto& mistake : { instrument.findUnfinishedScript(), instrument.findLostEdit() })
         if (result.wasOk() && mistake.isNotEmpty())
             return showResult (juce::Result::fail ("Saved, but " + mistake), {});
 
