@@ -102,7 +102,6 @@ static const std::vector<Example> containers
     { "int f (int a) { float4 v = { 1.0f, 2.0f, 3.0f, 4.0f }; dyn<float> d; d = v; for (auto& x : d) { a += (int)x; } return a; }", TypedValue (0), "10" },
     { "float4 v = { 1.0f, 2.0f, 3.0f, 4.0f }; float f (float x) { v = 2 * v; float4 w = x + v; return w[2]; }",                TypedValue (1.0f),  "7.f" },
     { "static const block none = 1; float f (float x) { for (auto& s : none) { x += 1.0f; } none[3] = x; return x; }",          TypedValue (1.0f),  "1.f" },
-    { "static const block none = 1; float f (float x) { none[1] = x; none[1] += x; return none[1] + none[0]; }",               TypedValue (1.0f),  "0.f" },
     { "struct E { int add (int x) { return x + 1; } }; span<E, 3> d; dyn<E> v = d; int f (int a) { for (auto& e : d) { a = e.add (a); } for (auto& e : v) { a = e.add (a); } return a; }", TypedValue (4), "10" },
     { "struct P { int x = 1; int y = 2; }; span<P, 3> d; int f (int a) { for (auto& p : d) { p.x += a; } return d[0].x + d[2].x; }", TypedValue (4), "10" },
 };

@@ -181,6 +181,21 @@ TEST_SUITE ("Signal language: library")
         CHECK (CallbackCollection::findUncalledFunctions (callbacks.obj, code).empty());
     }
 
+    TEST_CASE ("A program for two channels plays with one: what it writes into the other one is there until the next frame")
+    {
+        jit::GlobalScope scope;
+        CallbackCollection callbacks;
+        callbacks.obj = compile (scope, "void processFrame (block f) { float other = f[1]; f[1] = f[0] * 0.5f; f[0] = f[1] + other; }");
+        callbacks.setupCallbacks();
+
+        for (int i = 0; i < 3; ++i)
+        {
+            float sample = 1.0f;
+            callbacks.processFrame (callbacks.obj->getData().getData(), &sample, 1);
+            CHECK (sample == 0.5f);
+        }
+    }
+
     TEST_CASE ("Wrong signatures are not called")
     {
         jit::GlobalScope scope;

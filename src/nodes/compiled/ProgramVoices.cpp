@@ -221,8 +221,7 @@ bool ProgramVoices::process (size_t voice, ProcessData& block) noexcept
             for (size_t c = 0; c < channels.size(); ++c)
                 frame[c] = channels[c][i];
 
-            Block samples (frame.data(), block.numChannels);
-            function.callWith (voiceData, &samples);
+            callbacks.processFrame (voiceData, frame.data(), block.numChannels);
 
             for (size_t c = 0; c < channels.size(); ++c)
                 channels[c][i] = frame[c];

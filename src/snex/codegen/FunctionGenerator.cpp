@@ -247,7 +247,7 @@ FunctionGenerator::Gp FunctionGenerator::getIndex (Expression& wrap, bool isBrie
     return number;
 }
 
-/** Outside of the block there is a spare float, which is 0 for whoever reads it: a program for two channels may be played with one. */
+/** Outside of the block there is a spare float. */
 FunctionGenerator::Place FunctionGenerator::getBlockElement (Subscript& subscript)
 {
     const auto index = gen.toRegister (hold (evaluate (*subscript.getExpression (1)), ValueKind::Integer, *subscript.getExpression (0)), ValueKind::Integer).as<Gp>();
@@ -258,7 +258,6 @@ FunctionGenerator::Place FunctionGenerator::getBlockElement (Subscript& subscrip
     cc.mov (address, x86::qword_ptr (block, 8));
     cc.lea (address, x86::ptr (address, number, 2));
     cc.lea (spare, x86::ptr (classData, (int32_t) classScope.rootData->getSpareCell()));
-    cc.mov (x86::dword_ptr (spare), 0);
     cc.cmp (number.r32(), x86::dword_ptr (block, 4));
     cc.cmovae (address, spare);
     return { {}, x86::ptr (address) };

@@ -87,6 +87,13 @@ void CallbackCollection::useData (void* classData)
         use (parameter.f);
 }
 
+void CallbackCollection::processFrame (void* classData, float* frame, int numChannels) const
+{
+    obj->getData().clearSpareCell (classData);
+    jit::TypedValue block (frame, numChannels);
+    callbacks[Frame].callWith (classData, &block);
+}
+
 juce::StringArray CallbackCollection::getParameterNames (const jit::JitObject& object)
 {
     juce::StringArray names;

@@ -46,6 +46,9 @@ public:
     /** Lets all functions work on another block of class data, see RootClassData::initialiseBlock. */
     void useData (void* classData);
 
+    /** Calls the callback for frames. A program for two channels may be played with one: the other one is silent then. */
+    void processFrame (void* classData, float* frame, int numChannels) const;
+
     static juce::StringArray getParameterNames (const jit::JitObject&);
 
     /** The setter of that parameter, if it has the right signature. */

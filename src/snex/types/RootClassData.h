@@ -60,6 +60,13 @@ public:
     char* getData() const noexcept                      { return data.get(); }
     size_t getDataSize() const noexcept                 { return size; }
 
+    /** Call it for each block before a program works on other samples: it would hear what it has written beside the last ones. */
+    void clearSpareCell (void* block) const noexcept
+    {
+        if (spareCell.has_value())
+            *reinterpret_cast<float*> (static_cast<char*> (block) + *spareCell) = 0.0f;
+    }
+
     /** Writes the initial values into another block of that size, which must be empty. What is zero isn't touched. */
     void initialiseBlock (void* emptyBlock) const;
 

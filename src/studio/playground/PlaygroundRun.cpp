@@ -348,8 +348,7 @@ void PlaygroundRun::processFrames (const FunctionEntry& callback, CallbackCollec
 
         if (kind == CallbackCollection::Frame)
         {
-            TypedValue block (frame.data(), numChannels);
-            callback.call (&block);
+            callbacks.processFrame (callback.object, frame.data(), numChannels);
 
             for (int c = 0; c < numChannels; ++c)
                 channels[c][i] = frame[static_cast<size_t> (c)];

@@ -540,7 +540,6 @@ char* TreeWalker::getElement (Subscript& subscript)
     if (subscript.kind == Subscript::Kind::Block)
     {
         const auto& block = *(TypedValue*) evaluate (*subscript.getExpression (0)).address;
-        spareCell = 0.0f;
         return (char*) (juce::isPositiveAndBelow (number, block.getNumSamples()) ? block.getSamples() + number : &spareCell);
     }
 
