@@ -133,7 +133,7 @@ TEST_CASE ("a host with four tracks opens editors, loads and saves presets and p
             case 0: case 1: case 2:     track->openEditor(); break;
             case 3: case 4:             track->closeEditor(); break;
             case 5: case 6:             presets.loadAdjacentUserPreset (random.nextBool(), random.nextBool()); break;
-            case 7:                     presets.getWriter().replaceFile (presets.getPaths().getUserPresetFolder().getChildFile ("Mine/Soft/Late.preset"), presets.createUserPresetTree(), true); break;
+            case 7:                     presets.getWriter().replaceFile (presets.getPaths().getUserPresetFolder().getChildFile ("Mine/Soft/Late.preset"), presets.getWriter().keepSound(), true); break;
             case 8:                     save (*track); break;
             case 9:                     track->processor->setStateInformation (project.getData(), static_cast<int> (project.getSize())); break;
             case 10:                    track->restartAudio (random.nextBool() ? 44100.0 : 96000.0, 16 << random.nextInt (8)); break;

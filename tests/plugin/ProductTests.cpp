@@ -201,7 +201,7 @@ TEST_CASE ("a new instance has the name of the preset that it sounds like, as lo
     const juce::ScopeGuard restoreFile { [&] { file.replaceWithText (text); } };
 
     // The player saves the same sound there, and then others.
-    REQUIRE (presets.getWriter().replaceFile (file, start, false));
+    REQUIRE (presets.getWriter().replaceFile (file, { start }, false));
     CHECK (getName (*createFrontendProcessor()) == "Factory Fresh");
 
     auto* equaliser = Processor::findProcessorWithId (first->getMainSynthChain(), "Equaliser");
@@ -211,7 +211,7 @@ TEST_CASE ("a new instance has the name of the preset that it sounds like, as lo
     for (const auto& change : changes)
     {
         change (1.0f);
-        REQUIRE (presets.getWriter().replaceFile (file, presets.createUserPresetTree(), false));
+        REQUIRE (presets.getWriter().replaceFile (file, presets.getWriter().keepSound(), false));
         CHECK (getName (*createFrontendProcessor()) == "");
         presets.loadUserPreset (start, false);
     }

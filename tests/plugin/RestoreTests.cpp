@@ -502,7 +502,7 @@ TEST_CASE ("a control that chooses presets does so when a person turns it, not w
     auto& presets = source.processor->getUserPresetHandler();
     source.set ("Knob", 0.75f);
     source.set ("Menu", 1.0f);
-    REQUIRE (presets.getWriter().replaceFile (presets.getPaths().getUserPresetFolder().getChildFile ("Chosen.preset"), presets.createUserPresetTree(), false).wasOk());
+    REQUIRE (presets.getWriter().replaceFile (presets.getPaths().getUserPresetFolder().getChildFile ("Chosen.preset"), presets.getWriter().keepSound(), false).wasOk());
 
     source.set ("Knob", 0.0f);
     source.set ("Menu", 1.0f);

@@ -261,7 +261,7 @@ TEST_CASE ("presets that are chosen while a project waits for a busy script come
     {
         const auto file = presets.getPaths().getUserPresetFolder().getChildFile (name);
         getKnobs (instrument).setAttribute (0, value, juce::sendNotification);
-        REQUIRE (presets.getWriter().replaceFile (file, presets.createUserPresetTree(), true).wasOk());
+        REQUIRE (presets.getWriter().replaceFile (file, presets.getWriter().keepSound(), true).wasOk());
         return file;
     };
 

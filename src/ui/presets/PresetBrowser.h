@@ -88,8 +88,7 @@ public:
         Kind kind {};
         juce::File source {};           ///< what is renamed, deleted, or moved onto the target
         juce::File target {};           ///< the preset to be replaced
-        juce::ValueTree newState {};    ///< replaces it instead of a source
-        int numStates = 0;              ///< that were opened before the new one was kept
+        PresetWriter::Sound sound {};   ///< replaces it instead of a source
         int columnIndex = -1;
 
         juce::String text {};           ///< the name
@@ -146,7 +145,6 @@ private:
     /** For the current bank and category. */
     void showFolders (const juce::File& folderOfPresets);
     bool leaveMissingFolders();
-    PendingAction keepSound (const juce::File& target) const;
     void layOutColumns (juce::Rectangle<int>);
 
     UserPresetHandler& handler;

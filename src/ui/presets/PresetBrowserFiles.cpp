@@ -28,22 +28,12 @@ Result PresetBrowser::perform (const PendingAction& action)
     return Result::ok();
 }
 
-/** While a question is open, another preset may be loaded. */
-PresetBrowser::PendingAction PresetBrowser::keepSound (const juce::File& target) const
-{
-    return { .kind = PendingAction::Replace, .target = target, .newState = handler.createUserPresetTree(), .numStates = handler.getInstrumentState().getNumAsked() };
-}
-
 void PresetBrowser::savePreset()
 {
     const auto current = handler.getCurrentPresetFile();
 
-    if (! exists (current))
-        return;
-
-    auto saving = keepSound (current);
-    saving.problem = findNewerSound (current);
-    modalWindow->pushAction (saving);
+    if (exists (current))
+        modalWindow->pushAction ({ .kind = PendingAction::Replace, .target = current, .sound = handler.getWriter().keepSound(), .problem = findNewerSound (current) });
 }
 
 /** Another instance may have saved its sound there, also while the question was open. */
@@ -74,7 +64,7 @@ Result PresetBrowser::add (Column::Index column, const juce::String& name)
         return Result::ok();
     }
 
-    const auto saving = keepSound (file);
+    const PendingAction saving { .kind = PendingAction::Replace, .target = file, .sound = handler.getWriter().keepSound() };
 
     if (! file.existsAsFile())
         return replace (saving);
@@ -157,16 +147,15 @@ void PresetBrowser::fileRemoved (const juce::File& file, const Result& result, c
 
 Result PresetBrowser::replace (const PendingAction& action)
 {
-    if (action.newState.isValid())
+    if (action.sound.preset.isValid())
     {
         if (const auto question = findNewerSound (action.target); question.isNotEmpty() && question != action.problem)
             return Result::fail (question);
 
-        const auto isHeard = action.numStates == handler.getInstrumentState().getNumAsked();
-        const auto result = handler.getWriter().replaceFile (action.target, action.newState, isHeard);
+        const auto result = handler.getWriter().replaceFile (action.target, action.sound, true);
 
-        if (result.wasOk() && isHeard)
-            revealPreset (action.target);
+        if (result.wasOk())
+            revealPreset (handler.getCurrentPresetFile());
 
         return result;
     }

@@ -108,7 +108,7 @@ TEST_CASE ("User presets: what was saved comes back, also in another instance")
 
         CHECK (other.presets.loadUserPresetFile (file));
         const auto copy = file.getSiblingFile ("Copy.preset");
-        CHECK (other.presets.getWriter().replaceFile (copy, other.presets.createUserPresetTree(), false).wasOk());
+        CHECK (other.presets.getWriter().replaceFile (copy, other.presets.getWriter().keepSound(), false).wasOk());
         CHECK (other.has (0.1f, 0.0f));
         isLoaded.signal();
         CHECK (waitUntil ([&] { return other.has (0.75f, 1.0f); }));

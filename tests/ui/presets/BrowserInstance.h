@@ -33,7 +33,7 @@ struct BrowserInstance : ScriptInstance
     void save (const juce::String& path)
     {
         if (! getPreset (path).existsAsFile())
-            REQUIRE (presets.getWriter().replaceFile (getPreset (path), presets.createUserPresetTree(), false).wasOk());
+            REQUIRE (presets.getWriter().replaceFile (getPreset (path), presets.getWriter().keepSound(), false).wasOk());
     }
 
     ScriptedPrompt& getPrompt()                         { return static_cast<ScriptedPrompt&> (getUserPrompt()); }
