@@ -22,11 +22,6 @@ static juce::DynamicObject::Ptr parseDatabase (const juce::String& text)
     return text.isEmpty() ? new juce::DynamicObject() : content.getDynamicObject();
 }
 
-static juce::DynamicObject::Ptr orEmpty (juce::DynamicObject::Ptr database)
-{
-    return database != nullptr ? database : new juce::DynamicObject();
-}
-
 PresetDatabase::PresetDatabase (const juce::File& presetFolder) : folder (presetFolder)
 {
     update();
@@ -159,9 +154,11 @@ juce::DynamicObject::Ptr PresetDatabase::write (const juce::File& presetFolder, 
         present = parseDatabase (text);
 
         if (present == nullptr)
+        {
             file.moveFileTo (file.getNonexistentSibling());     // somebody may still mend it
+            present = new juce::DynamicObject();
+        }
 
-        present = orEmpty (present);
         const auto before = juce::JSON::toString (present.get());
 
         for (const auto& step : changes)

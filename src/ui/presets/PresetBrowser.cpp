@@ -388,8 +388,7 @@ void PresetBrowser::toggleFavorite (const juce::File& preset)
     if (! database.save())
         showProblem ("The favorites can't be saved in " + defaultRoot.getFullPathName());
 
-    getColumn (Column::presets).refresh();
-    handler.getLibrary().fileMoved ({}, preset);        // other windows show it, too
+    handler.getLibrary().fileMoved ({}, preset);        // all windows show it
 }
 
 void PresetBrowser::tagSelectionChanged (const juce::StringArray& tags)
