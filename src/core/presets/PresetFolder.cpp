@@ -37,6 +37,9 @@ Result findChild (const juce::File& folder, const juce::String& nameWithSpaces, 
     if (name.getNumBytesAsUTF8() > maxNameBytes)
         return Result::fail ("This name is too long.");
 
+    if (folder == juce::File())
+        return Result::fail ("The folder for it isn't there any more.");
+
     child = folder.getChildFile (kind == Kind::preset ? name + extension : name);
     return Result::ok();
 }

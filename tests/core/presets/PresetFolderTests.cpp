@@ -28,6 +28,8 @@ TEST_CASE ("Preset folder: names that lead elsewhere are refused, all others wor
         CHECK (PresetFolder::findChild (folder, name, PresetFolder::Kind::preset, file).failed());
     }
 
+    CHECK (PresetFolder::findChild (juce::File(), "Warm", PresetFolder::Kind::preset, file).failed());      // its bank is gone
+
     for (const auto* name : { "Bob's \"best\"", "\xf0\x9f\x8e\xb9 & <more>", "a.b", "50%", longest.toRawUTF8() })
     {
         CAPTURE (name);
