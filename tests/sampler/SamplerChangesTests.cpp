@@ -46,10 +46,15 @@ namespace
             twoMics.appendChild ({ "file", { { "FileName", "{PROJECT_FOLDER}room.wav" } } }, nullptr);
 
             auto inMonolith = makeSample ("mono.wav", { { "MonolithOffset", 0 }, { "MonolithLength", wave.getNumSamples() }, { "SampleRate", 44100.0 } });
+            auto single = makeSample ("second.wav");
+
+            // For when their loops are switched on: one from the start of the file has nothing before it to fade in, and jumps at every turn.
+            for (auto* sample : { &inMonolith, &single })
+                sample->setProperty ("LoopStart", 20000, nullptr).setProperty ("LoopXFade", 2000, nullptr);
 
             maps.push_back ({ "samplemap", { { "ID", "Mics" }, { "MicPositions", "Close;Room;" } }, { twoMics } });
             maps.push_back ({ "samplemap", { { "ID", "Mono" }, { "SaveMode", 2 }, { "MicPositions", ";" } }, { inMonolith } });
-            maps.push_back ({ "samplemap", { { "ID", "Single" } }, { makeSample ("second.wav") } });
+            maps.push_back ({ "samplemap", { { "ID", "Single" } }, { single } });
             sampler->loadEmbeddedValueTree (maps[0]);
         }
 
