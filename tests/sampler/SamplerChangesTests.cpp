@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include "core/controller/SampleManager.h"
 #include "core/synth/ModulatorSynthVoice.h"
+#include "core/threads/LockHelpers.h"
 #include "modules/synths/ModulatorSynthGroup.h"
 #include "tests/sampler/SamplerInstance.h"
 #include "tests/sampler/TestDisk.h"
@@ -74,6 +75,8 @@ namespace
         {
             return { "change " + property.toString(), [=, this] (juce::Random& random)
             {
+                const LockHelpers::SafeLock lock (&instance, LockHelpers::Type::SampleLock);    // an edit of a map that is loading is lost
+
                 if (auto sample = getMap().getData().getChild (0); sample.isValid())
                     sample.setProperty (property, values[(size_t) random.nextInt ((int) values.size())], nullptr);
             } };
@@ -172,8 +175,12 @@ static void playAndChange (bool isInUnison)
 
     disk.millisecondsForRead = 0;
 
-    for (auto sample : player.getMap().getData())
-        sample.setProperty ("SampleState", 0, nullptr);
+    {
+        const LockHelpers::SafeLock lock (&player.instance, LockHelpers::Type::SampleLock);
+
+        for (auto sample : player.getMap().getData())
+            sample.setProperty ("SampleState", 0, nullptr);
+    }
 
     if (player.group != nullptr)        // the voices of a unison start at random places
         player.group->setAttribute (ModulatorSynthGroup::UnisonoVoiceAmount, 1.0f, juce::dontSendNotification);
