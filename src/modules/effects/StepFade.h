@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/data/FloatSanitizers.h"
 #include "base/threads/Relaxed.h"
 #include "core/effects/RoutableProcessor.h"
 
@@ -26,7 +27,7 @@ public:
         {
             auto* samples = buffer.getWritePointer (c);
             auto& [next, step] = channels[static_cast<size_t> (c)];
-            step = begins ? next - samples[0] : isHeard ? step : 0.0f;
+            step = begins ? FloatSanitizers::sanitizeValue (next - samples[0]) : isHeard ? step : 0.0f;      // infinity would never fade
 
             for (int i = 0; i < numSamples && std::abs (step) > 1.0e-5f; ++i, step *= factor)
                 samples[i] += step;
