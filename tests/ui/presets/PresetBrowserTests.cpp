@@ -67,6 +67,13 @@ namespace
             pumpMessages (10);
         }
 
+        void chooseCloud()
+        {
+            clickRow (0, "Keys");
+            clickRow (1, "Pads");
+            clickRow (2, "Cloud");
+        }
+
         void clickButton (const juce::String& name, int index = 0)
         {
             juce::Button* button = nullptr;
@@ -196,9 +203,7 @@ TEST_CASE ("Preset browser: each typed letter finds, tags and stars narrow it do
 TEST_CASE ("Preset browser: saving, adding and renaming ask, and lose nothing")
 {
     BrowserFixture f;
-    f.clickRow (0, "Keys");
-    f.clickRow (1, "Pads");
-    f.clickRow (2, "Cloud");
+    f.chooseCloud();
 
     const auto cloud = f.instance.getPreset ("Keys/Pads/Cloud");
     const auto before = cloud.loadFileAsString();
@@ -332,9 +337,7 @@ TEST_CASE ("Preset browser: who deletes in the wrong column is told what would g
 {
     BrowserFixture f;
     const auto& window = f.browser().getModalWindow();
-    f.clickRow (0, "Keys");
-    f.clickRow (1, "Pads");
-    f.clickRow (2, "Cloud");
+    f.chooseCloud();
 
     struct { int column; const char *text, *path; } cases[]
     {
@@ -358,9 +361,7 @@ TEST_CASE ("Preset browser: who deletes in the wrong column is told what would g
 TEST_CASE ("Preset browser: the name of a deleted preset is free again, also while that is played")
 {
     BrowserFixture f;
-    f.clickRow (0, "Keys");
-    f.clickRow (1, "Pads");
-    f.clickRow (2, "Cloud");
+    f.chooseCloud();
     f.clickButton ("Delete", 2);
     f.press (juce::KeyPress::returnKey);
     f.clickButton ("Add", 2);
@@ -624,9 +625,7 @@ TEST_CASE ("The browser opens and hears clicks while the drive with the presets 
 TEST_CASE ("Preset browser: who goes on while a preset is loading isn't taken back to it")
 {
     BrowserFixture f;
-    f.clickRow (0, "Keys");
-    f.clickRow (1, "Pads");
-    f.clickRow (2, "Cloud");
+    f.chooseCloud();
     f.clickButton ("Edit Tags");
 
     struct : UserPresetHandler::Listener
@@ -667,9 +666,7 @@ TEST_CASE ("Preset browser: who goes on while a preset is loading isn't taken ba
 TEST_CASE ("Preset browser: a preset that a script has saved is the one whose notes are typed")
 {
     BrowserFixture f;
-    f.clickRow (0, "Keys");
-    f.clickRow (1, "Pads");
-    f.clickRow (2, "Cloud");
+    f.chooseCloud();
 
     // Also when it has the name of one that was deleted while it was played
     f.clickButton ("Delete", 2);

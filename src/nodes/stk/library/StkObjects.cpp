@@ -160,6 +160,7 @@ namespace
             low += 2.0 * step * output;
             return output;
         }
+
         void process (float* const* channels, int numChannels, int numSamples)    { processStereo (*this, channels, numChannels, numSamples); }
 
         const int hostFactor;
